@@ -17,6 +17,7 @@ export default defineConfig({
           exclude: ['test/browser/**', 'test/hostile/pages/**', 'node_modules/**', 'dist/**'],
           // For busy machines, too.
           testTimeout: 180_000,
+          hookTimeout: 180_000,
           expect: { poll: { timeout: 15_000 } },
         },
       },

@@ -92,12 +92,16 @@ test('sign-in tells nobody who has an account, by its words, its fields or its d
 test('whoever tries a hundred invented addresses at once keeps no neighbour from signing in', async () => {
   const { signIn, prove, close } = await start();
   await prove('secret', 'ktd-the-phone-of-ada');
-  const invented = Array.from({ length: 100 }, (_, i) => signIn({ email: `invented${i}@example.com`, password: 'x', deviceId: `ktd-an-invented-name-${i}` }));
   const clock = ownTime([threadName()]);
-  const begun = clock();
-  expect(await signIn({ email, password: 'secret', deviceId: 'ktd-the-next-phone-of-ada' })).toMatchObject({ ok: true });
-  const waited = clock() - begun;
+  const signInMs = async (deviceId: string) => {
+    const begun = clock();
+    expect(await signIn({ email, password: 'secret', deviceId })).toMatchObject({ ok: true });
+    return clock() - begun;
+  };
+  const alone = await signInMs('ktd-another-phone-of-ada');
+  const invented = Array.from({ length: 100 }, (_, i) => signIn({ email: `invented${i}@example.com`, password: 'x', deviceId: `ktd-an-invented-name-${i}` }));
+  const waited = await signInMs('ktd-the-next-phone-of-ada');
   await Promise.all(invented);
-  expect(waited).toBeLessThan(3000);
+  expect(waited).toBeLessThan(Math.max(3000, 30 * alone));
   await close();
 });

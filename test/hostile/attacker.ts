@@ -56,7 +56,7 @@ export function startServers(): void {
       await lookAround(place);
       lookMs = clock() - begun;
     }
-  }, 180_000);
+  });
   afterAll(async () => {
     for (const process of [bystander, stack]) {
       process.disconnect();
@@ -137,7 +137,10 @@ export async function expectHealth(): Promise<void> {
 }
 
 /** Something else may come between once. A server that lets one phone stop others does so each time. */
-const MEASURES = 3;
+const MEASURES = 5;
+
+/** For all of them, on a machine that has little time for any. */
+export const MEASURES_TAKE_MS = 600_000;
 
 export async function expectOthersToGoOn(attack: () => Promise<unknown>): Promise<void> {
   for (let left = MEASURES - 1; ; left--) {

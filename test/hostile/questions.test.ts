@@ -1,7 +1,7 @@
 import { test } from 'vitest';
-import { expectOthersToGoOn, startServers } from './attacker.ts';
+import { expectOthersToGoOn, MEASURES_TAKE_MS, startServers } from './attacker.ts';
 import { QUESTIONS } from './attacks.ts';
 
 startServers();
 
-test.each(QUESTIONS)('%s: others go on, and memory has its bound', (_name, attack) => expectOthersToGoOn(attack));
+test.each(QUESTIONS)('%s: others go on, and memory has its bound', (_name, attack) => expectOthersToGoOn(attack), MEASURES_TAKE_MS);

@@ -22,10 +22,13 @@ function heldUpMs(thread: string): number {
  */
 export function ownTime(threads: string[]): () => number {
   let before = threads.map(heldUpMs);
+  let readAt = performance.now();
   let lost = 0;
   const read = () => {
+    const since = performance.now() - readAt;
+    readAt += since;
     const now = threads.map(heldUpMs);
-    lost += Math.max(0, ...now.map((ms, i) => ms - before[i]!));
+    lost += Math.min(since, Math.max(...now.map((ms, i) => ms - before[i]!)));
     before = now;
   };
   setInterval(read, EVERY_MS).unref();
