@@ -3,7 +3,7 @@ import { tellBackend } from '../driver-requests.ts';
 import { changedSince, note } from './outbox.ts';
 
 /** What was read out to its end is new on none of the driver's phones any more. */
-export const noteHeard = (messageId: string): void => note('heard message', messageId);
+export const noteHeard = (messageIds: string[]): void => note('heard message', messageIds);
 
 /** Those that an answer of the backend may still call new. */
 export const heardSince = (askedAt: number): string[] => changedSince('heard message', askedAt);

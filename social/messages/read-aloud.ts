@@ -13,6 +13,7 @@ import { dictated, isDoubtful } from '../../lib/speech/dictation.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
 import { answersTo, mayNeedHelp } from '../../lib/speech/overheard.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
+import { cleanSpokenDistance } from '../../lib/speech/spoken-distance.ts';
 import { callsEye } from '../../lib/speech/wake-words.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { installReadAloudButtons } from './read-aloud-buttons.ts';
@@ -71,25 +72,43 @@ function lineFor(message: UnreadMessage): string {
   return `Message from ${senderName || 'someone'}. ${said}`;
 }
 
-/** What became of a line. Without a voice it is over, too. */
-type Outcome = 'heard' | 'unheard' | 'cut';
-let saying: { start: string; end: (outcome: Outcome) => void } | null = null;
+let saying: { start: string; end: (isOver: boolean) => void } | null = null;
 
-/** Says a line in its turn. */
-function speak(line: string): Promise<Outcome> {
-  if (!('speechSynthesis' in window)) return Promise.resolve('unheard');
+/** Says a line in its turn, and answers whether it is over. Without a voice it is, too. */
+function speak(line: string): Promise<boolean> {
+  if (!('speechSynthesis' in window)) return Promise.resolve(true);
   return new Promise((resolve) => {
-    const end = (outcome: Outcome) => {
+    const end = (isOver: boolean) => {
       clearTimeout(limit);
       saying = null;
-      resolve(outcome);
+      resolve(isOver);
     };
     // The page's voice may drop a line, and some engines forget to report its end.
-    const limit = setTimeout(() => end('cut'), 2 * secondsFor(line) * 1000);
+    const limit = setTimeout(() => end(false), 2 * secondsFor(line) * 1000);
     // The page's voice may round distances in a line, so the first sentence has to tell which it is.
     saying = { start: line.split('.')[0]!, end };
     tell(line);
   });
+}
+
+/**
+ * Messages by the lines that hold them whole, until they are heard: a voice that was asleep may say them long after their
+ * turn. The page's voice rounds distances.
+ */
+const unheard = new Map<string, Set<string>>();
+
+function expectToHear(line: string, message: UnreadMessage): void {
+  const said = cleanSpokenDistance(line);
+  if (!isLong(message)) unheard.set(said, new Set(unheard.get(said)).add(message._id));
+}
+
+function noteLineHeard(line: string): void {
+  const said = cleanSpokenDistance(line);
+  const messages = unheard.get(said);
+  if (!messages) return;
+  unheard.delete(said);
+  noteHeard([...messages]);
+  sendSoon('heard message');
 }
 
 /** A turn is called before the line would end. */
@@ -238,17 +257,14 @@ export function installReadAloud(): void {
     if (isReading || !message) return;
     isReading = true;
     const line = lineFor(message);
-    let outcome: Outcome = 'cut';
+    expectToHear(line, message);
+    let isOver = false;
     // Something more urgent may cut it off.
-    for (let tries = 0; outcome === 'cut' && tries < MOST_TRIES; tries++) {
+    for (let tries = 0; !isOver && tries < MOST_TRIES; tries++) {
       await momentFor(line, askedFor.has(message._id));
-      outcome = await speak(line);
+      isOver = await speak(line);
     }
     queue.shift();
-    if (outcome === 'heard' && !isLong(message)) {
-      noteHeard(message._id);
-      sendSoon('heard message');
-    }
     remember(message._id);
     if (!queue.length && isDriving()) {
       await pause(LOOK_AGAIN_MS);
@@ -302,7 +318,8 @@ export function installReadAloud(): void {
   }
 
   onLineEnd((line, wasCut, wasHeard) => {
-    if (saying && line.startsWith(saying.start)) saying.end(wasCut ? 'cut' : wasHeard ? 'heard' : 'unheard');
+    if (wasHeard) noteLineHeard(line);
+    if (saying && line.startsWith(saying.start)) saying.end(!wasCut);
   });
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
   const hasJustSent = () => Date.now() - sentAt < REGRETS_WITHIN_MS;

@@ -294,6 +294,25 @@ test('whoever asks for their messages hears them, also at a stand, and new is on
   await app.until(() => app.heard.at(-1)!.text === "I can't get to your messages right now.");
 });
 
+test('messages that a sleeping voice has lost are read once a touch lets them be heard', async ({ app }) => {
+  await withUnread(app);
+  await app.open('/kt');
+  await app.phone.moveTo(home);
+  await app.pass(3);
+  await app.page.evaluate(() => {
+    const speak = speechSynthesis.speak.bind(speechSynthesis);
+    speechSynthesis.speak = (line) => void (line.text || speak(line));
+    window.addEventListener('touchend', () => void Reflect.deleteProperty(speechSynthesis, 'speak'), { capture: true, once: true });
+    void window.KT2!.eyeCommand!('read my messages');
+  });
+  await app.pass(5);
+  expect(aboutMessages(app)).toEqual([]);
+  await app.page.evaluate(() => document.body.dispatchEvent(new Event('touchend', { bubbles: true })));
+  await app.until(() => aboutMessages(app).length === 2);
+  await app.pass(5);
+  await expect.poll(async () => (await ask(app, ADA, '/messages/unread')).messages).toEqual([]);
+});
+
 test('a driver answers by voice', async ({ app }) => {
   const receiverId = await withUnread(app);
   await app.open('/kt');
