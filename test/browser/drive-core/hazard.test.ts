@@ -33,7 +33,7 @@ test('a hazard is reported with its place and a picture of the road; without a c
   await app.drive(standAt(home, 3).map((reading) => ({ ...reading, accuracy: 900 })));
   await report();
   expect(await app.page.textContent('.kt-unsent-report')).toMatch(/Pothole not reported yet: Korvel can't tell where you are/);
-  await app.page.getByRole('button', { name: 'Give up' }).click();
+  await app.page.getByRole('button', { name: 'Discard' }).click();
 
   await app.phone.refuse('camera');
   await app.open('/korvel-tambo-map');
