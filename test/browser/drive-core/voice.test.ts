@@ -123,19 +123,6 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   expect(await app.page.isVisible('.route-card')).toBe(false);
 });
 
-test('a place named twice at once, by the live voice and by its transcript, is driven to once', async ({ app }) => {
-  await app.phone.moveTo(home);
-  await enterDrive(app);
-  await app.drive(standAt(home, 2));
-  const result = await app.page.evaluate(async () => {
-    const asked = window.KTVoice!._executeTool('a', 'start_navigation', '{"destination":"Hazel Grill"}');
-    window.KTLocalBrain!.handle('navigate to Hazel Grill');
-    await asked;
-    return window.KTState!.navigating;
-  });
-  expect(result).toBe(true);
-});
-
 test('home is where the driver lives, and who is on the way elsewhere keeps that way until they say so', async ({ app }) => {
   const deviceId = 'ktd-0123456789abcdef';
   await app.store('kt_device_id', deviceId);
@@ -220,6 +207,25 @@ test('the live voice finds a destination for the driver, and ends with a second 
   expect(await page.isVisible('.route-card')).toBe(false);
   await page.click('#voiceBtn');
   expect(await page.evaluate(() => [window.KTVoice!.active, window.KTVoice!.micStream])).toEqual([false, null]);
+});
+
+test('a place named twice at once, by the live voice and by its transcript, is driven to once', async ({ app }) => {
+  const { page } = app;
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2));
+  const { tell, write } = await talkLive(app);
+  const find = () =>
+    tell({ type: 'response.function_call_arguments.done', call_id: 'a', name: 'start_navigation', arguments: '{"destination":"Hazel Grill"}' });
+  const wish = () => write('Navigate to Hazel Grill.');
+  // Either may come first.
+  for (const [first, second] of [[wish, find], [find, wish]] as const) {
+    await Promise.all([first(), second()]);
+    await app.until(() => page.evaluate(() => window.KTState!.navigating));
+    await app.pass(2);
+    expect(await page.isVisible('.route-card')).toBe(false);
+    await page.click('#ktBtnEndRoute');
+  }
 });
 
 test('a driver chooses a way, sets out and takes it back by voice alone, and company changes nothing', async ({ app }) => {
