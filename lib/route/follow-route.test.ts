@@ -218,13 +218,16 @@ test('a step without a place is passed over', () => {
 });
 
 test('a new name shortly before a turn leaves the screen to the turn', () => {
-  const named = (metres: number) => {
+  const named = (metres: number, mps = 13) => {
     const drawn = draw([10, 500], [10, metres], [100, 300]);
     drawn.steps[1]!.maneuver!.type = 'new name';
+    Object.assign(drawn.steps[1]!, { distance: metres, duration: metres / mps });
     return follow(drawn, { ...atStart(), lastTick: 0 }, { ...drawn.at(300), speed: 30 }, 1000).progress;
   };
   expect(named(400)).toMatchObject({ stepIndex: 2, distanceToManeuverM: expect.closeTo(600, -1) });
   expect(named(2000).stepIndex).toBe(1);
+  // An exit is told of miles before it, under whatever names the highway leads there.
+  expect(named(2000, 30).stepIndex).toBe(2);
 });
 
 test('one reading that jumps to the destination ends no drive, two there do', () => {

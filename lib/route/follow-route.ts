@@ -317,11 +317,15 @@ function nextManeuver({ steps, maneuversAlong }: FollowedRoute, before: number, 
 
 /** A turn so soon after a new name is what the driver has to know of. */
 const SOON_AFTER_NAME_M = 800;
+/** On a highway, whose name may change every few miles, an exit is told of from 5 miles on. */
+const SOON_ON_HIGHWAY_M = 8500;
+const HIGHWAY_MPS = 20;
 
 function beyondNames({ steps, maneuversAlong }: FollowedRoute, next: number): number {
   const turn = steps.findIndex((step, i) => i >= next && !isNameChange(step));
   const metres = (maneuversAlong[turn] ?? Infinity) - (maneuversAlong[next] ?? 0);
-  return metres < SOON_AFTER_NAME_M ? turn : next;
+  const { distance = 0, duration = Infinity } = steps[next] ?? {};
+  return metres < (distance >= HIGHWAY_MPS * duration ? SOON_ON_HIGHWAY_M : SOON_AFTER_NAME_M) ? turn : next;
 }
 
 function metresToManeuver({ maneuversAlong }: FollowedRoute, step: number, along: number, place: Place | null): number {
