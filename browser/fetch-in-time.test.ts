@@ -55,3 +55,22 @@ test('what can wait holds four connections to a server together, and urgent requ
   await settled();
   expect(under['/tile']!.length).toBe(4);
 });
+
+test('a call for help takes the connection of what can wait longest, and a video on its way leaves room for others', async () => {
+  const sent: string[] = [];
+  vi.stubGlobal('fetch', (address: string, { signal }: RequestInit) => {
+    sent.push(address);
+    // WebKit keeps the reason to itself.
+    return new Promise((_, reject) => signal!.addEventListener('abort', () => reject(new DOMException('Fetch is aborted', 'AbortError'))));
+  });
+  const given: string[] = [];
+  const ask = (name: string, turn: Turn) =>
+    void fetchInTime(`https://busy.example/${name}`, { turn, timeoutMs: 1000 }).catch((error: Error) => given.push(`${name} ${error.name}`));
+  for (const name of ['video', 'video2', 'video3']) ask(name, 'parcel');
+  for (const name of ['limit', 'hazards']) ask(name, 'usual');
+  for (const name of ['route', 'stop']) ask(name, 'urgent');
+  expect(sent.map((address) => address.split('/').pop())).toEqual(['video', 'video2', 'limit', 'hazards', 'route', 'stop']);
+  ask('sos', 'urgent');
+  expect(sent.at(-1)).toMatch(/sos$/);
+  await vi.waitFor(() => expect(given).toEqual(['video TimeoutError']));
+});

@@ -5,7 +5,7 @@ import { noteAnswer, noteSilence } from './silent-servers.ts';
 const ANSWER_WITHIN_MS = 15_000;
 
 export interface InTime extends RequestInit {
-  /** From the question to the end of the answer, the wait for a connection included. */
+  /** From the question to the end of the answer, the wait for a connection included; a parcel's begins on its way. */
   timeoutMs?: number;
   /** For what may be large: it takes as long as it must, but never falls silent for longer than this. */
   silenceMs?: number;
@@ -26,7 +26,7 @@ export function fetchInTime(what: RequestInfo, inTime: InTime = {}): Promise<Res
   signal?.addEventListener('abort', giveUp);
   const server = serverOf(what);
   const isLate = () => trial.abort(new DOMException('no answer in time', 'TimeoutError'));
-  let limit = silenceMs === undefined ? setTimeout(isLate, timeoutMs) : undefined;
+  let limit = silenceMs === undefined && turn !== 'parcel' ? setTimeout(isLate, timeoutMs) : undefined;
   const onPiece = () => {
     hear?.();
     if (silenceMs === undefined) return;
@@ -35,6 +35,7 @@ export function fetchInTime(what: RequestInfo, inTime: InTime = {}): Promise<Res
   };
   const send = async () => {
     const sentAt = Date.now();
+    if (turn === 'parcel') limit = setTimeout(isLate, timeoutMs);
     onPiece();
     // eslint-disable-next-line no-restricted-globals -- Everybody else comes through here.
     const answer = await fetch(what, { ...init, signal: trial.signal }).catch((error: unknown) => {
@@ -47,7 +48,11 @@ export function fetchInTime(what: RequestInfo, inTime: InTime = {}): Promise<Res
     return answer;
   };
   // Who leaves the page leaves the line, and some requests are to arrive all the same.
-  return sendInTurn(server, init.keepalive ? 'urgent' : turn, trial.signal, send).finally(() => {
+  const inTurn = sendInTurn(server, init.keepalive ? 'leaving' : turn, trial, send).catch((error: unknown) => {
+    // Phones with WebKit tell only that a request was given up, and not why.
+    throw trial.signal.aborted ? trial.signal.reason : error;
+  });
+  return inTurn.finally(() => {
     clearTimeout(limit);
     signal?.removeEventListener('abort', giveUp);
   });

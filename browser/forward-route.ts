@@ -45,7 +45,7 @@ export async function fetchForwardRoute(
   const chosen = { kind, isAlternate, mustBeOfKind };
   const route = adapter
     ? choose(
-        (await inTime(adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via }))).routes,
+        (await inTime(adapter(lat, lng, destination.lat, destination.lng, { ...preferences, ...context, via, timeoutMs: NO_ANSWER_MS }))).routes,
         ({ _korvel }) => _korvel,
         chosen,
       )

@@ -6,6 +6,9 @@ import { inWords } from '../requests.ts';
 const SLOWEST_UPLOAD = 50;
 const ANSWERS_WITHIN_MS = 30_000;
 
+/** In letters: a video, or several photos. */
+const LARGE = 1_000_000;
+
 /** Sent again, it would be refused again. */
 export const TOO_LARGE = 'too_large';
 
@@ -30,14 +33,14 @@ export function breakOffUploads(): void {
   for (const upload of underWay) upload.abort();
 }
 
-async function deliver(path: string, report: object): Promise<{ reply: UploadReply; isLater: boolean }> {
+async function deliver(path: string, report: object, canWait = false): Promise<{ reply: UploadReply; isLater: boolean }> {
   const body = JSON.stringify(report);
   const upload = new AbortController();
   // The larger it is, the longer it may take.
   const timeoutMs = ANSWERS_WITHIN_MS + Math.ceil(body.length / SLOWEST_UPLOAD);
   underWay.add(upload);
   try {
-    return await send(path, body, { timeoutMs, signal: upload.signal });
+    return await send(path, body, { timeoutMs, signal: upload.signal, turn: canWait && body.length > LARGE ? 'parcel' : 'usual' });
   } finally {
     underWay.delete(upload);
   }
@@ -70,7 +73,7 @@ export async function postReport(path: string, report: object): Promise<UploadRe
 
 /** The same for what waits until it is heard: rejects only when it wasn't, and is worth another try. */
 export async function tryReport(path: string, report: object): Promise<UploadReply & { reason?: string }> {
-  const { reply, isLater } = await deliver(path, report);
+  const { reply, isLater } = await deliver(path, report, true);
   if (isLater) throw new Error(reasonOf(reply));
   return reply.ok ? reply : { ...reply, reason: reasonOf(reply) };
 }

@@ -4,7 +4,7 @@ const ANSWER_WITHIN_MS = 4000;
 
 /** What the phone itself says isn't enough: a server in the same house needs no network. */
 export async function isConnected(): Promise<boolean> {
-  return fetchInTime('/version', { cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, turn: 'urgent' }).then(
+  return fetchInTime('/version', { cache: 'no-store', timeoutMs: ANSWER_WITHIN_MS, turn: 'leaving' }).then(
     () => true,
     () => false,
   );

@@ -52,6 +52,8 @@ export interface RouteWishes {
   viaWithin?: number;
   /** The places after this end that will be asked for next, so that a service can look for the whole way at once. */
   onward?: LatLng[];
+  /** How long the driver has any use for an answer. */
+  timeoutMs?: number;
 }
 
 /** Asks for a route between two points. */

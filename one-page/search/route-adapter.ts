@@ -82,13 +82,13 @@ function adaptOption(option: RouteOption, preferences: Preferences): AdaptedRout
 
 async function ask(origin: LatLng, destination: LatLng, wishes: RouteWishes): Promise<AdaptedRoute[]> {
   const preferences = preferencesOf(wishes);
-  const { suppressImmediateTurn, onward } = wishes;
+  const { suppressImmediateTurn, onward, timeoutMs = NO_ANSWER_MS } = wishes;
   const response = await fetchInTime(`${kt2().apiBase || '/api/korvel-tambo'}/route`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     // A phone without a course reports north.
     body: JSON.stringify({ origin, destination, context: { preferences, heading: wishes.heading || null, suppressImmediateTurn, onward } }),
-    timeoutMs: NO_ANSWER_MS,
+    timeoutMs,
     turn: 'urgent',
   });
   if (!response.ok) throw new Error(`Route API ${response.status}`);

@@ -11,6 +11,8 @@ import './sos.css';
 
 const COUNT_FROM = 5;
 const ANSWER_WITHIN_MS = 10_000;
+/** What was sent into a silence stays without an answer, also when the backend is well again a moment later. */
+const AGAIN_AFTER_MS = 5000;
 const FAILED = 'kt-sos-failed';
 
 /** Read out as it opens, with the focus on its first control; Escape and the phone's Back do what its last button does. */
@@ -67,13 +69,24 @@ function countDown(isTold?: Promise<unknown>): Promise<boolean> {
 }
 
 async function sendAlert(fix: LatLng | undefined): Promise<boolean> {
+  // The same moment says that it is the same call.
+  const body = { lat: fix?.lat, lng: fix?.lng, ts: Date.now() };
+  const send = (timeoutMs: number) =>
+    askJson<{ ok?: boolean } | null>('/api/korvel-tambo/sos/alert', { body, timeoutMs, turn: 'urgent', mustSucceed: true });
+  let again: ReturnType<typeof setTimeout> | undefined;
   try {
-    const body = { lat: fix?.lat, lng: fix?.lng, ts: Date.now() };
-    const reply = await askJson<{ ok?: boolean } | null>('/api/korvel-tambo/sos/alert', { body, timeoutMs: ANSWER_WITHIN_MS, turn: 'urgent', mustSucceed: true });
-    return reply?.ok === true;
+    const isSent = await new Promise<boolean>((resolve, reject) => {
+      send(ANSWER_WITHIN_MS).then((reply) => resolve(reply?.ok === true), reject);
+      // Only a yes counts here: the first may have been taken after all.
+      const sendAgain = () => send(ANSWER_WITHIN_MS - AGAIN_AFTER_MS).then((reply) => reply?.ok && resolve(true), () => {});
+      again = setTimeout(() => void sendAgain(), AGAIN_AFTER_MS);
+    });
+    return isSent;
   } catch (error) {
     console.warn('[SOS] not sent', error);
     return false;
+  } finally {
+    clearTimeout(again);
   }
 }
 

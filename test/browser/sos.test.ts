@@ -40,6 +40,19 @@ test('a call for help can be cancelled, and is sent once however often it is mad
   expect(app.heard.at(-1)?.text).toBe('SOS alert sent. Emergency services notified.');
 });
 
+test('a call for help into a silence gets through when the backend is back, as the same call', async ({ app }) => {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 2));
+  const bodies: unknown[] = [];
+  await app.page.route('**/sos/alert', (route) => {
+    bodies.push(route.request().postDataJSON());
+    return bodies.length > 1 ? route.fulfill({ json: { ok: true } }) : undefined;
+  });
+  await call(app);
+  await app.until(() => app.heard.some(({ text }) => text === 'SOS alert sent. Emergency services notified.'), 12);
+  expect(bodies).toEqual([bodies[0], bodies[0]]);
+});
+
 const LONDON = { lat: 51.5074, lng: -0.1278 };
 
 test.for<[why: string, prepare: (app: App) => unknown, number: string, spoken: string]>([
@@ -53,7 +66,9 @@ test.for<[why: string, prepare: (app: App) => unknown, number: string, spoken: s
   await call(app);
   await app.until(() => shows(app, '#kt-sos-failed'), 16);
   expect(app.heard.map(({ text }) => text)).toEqual([`The SOS alert was not sent. Nobody has been told. Please call ${spoken}.`]);
-  expect(alerts(app)).toEqual([expect.objectContaining({ ts: expect.any(Number) })]);
+  const [alert, ...again] = alerts(app);
+  expect(alert).toMatchObject({ ts: expect.any(Number) });
+  expect(again).toEqual(number === '112' ? [alert] : []);
   await app.screenshot('sos-failed');
   await app.page.tap('#kt-sos-failed a:focus');
   expect(app.leftFor).toContain(`tel:${number}`);
