@@ -17,10 +17,10 @@ test.each([
   ['goes when answers agree', 90, [null, null, null, null], [30, 30, 30, null]],
   ['goes at once after a turn', 180, [null], [null]],
 ])('the limit %s', (_, heading, answers, expected) => {
-  const answer = (speed_limit: number | null, heading: number) => readReply({ speed_limit, source: 'osm_maxspeed' }, { heading });
-  let posted = limitAfter(null, answer(30, 90), 0);
+  const answer = (speed_limit: number | null) => readReply({ speed_limit, source: 'osm_maxspeed' }, null);
+  let posted = limitAfter(null, answer(30), 90, 0);
   const shown = answers.map((mph, i) => {
-    posted = limitAfter(posted, answer(mph, heading), (i + 1) * 1000);
+    posted = limitAfter(posted, answer(mph), heading, (i + 1) * 1000);
     return posted?.mph ?? null;
   });
   expect(shown).toEqual(expected);

@@ -1,5 +1,6 @@
 import { byId, writeText } from '../browser/dom.ts';
 import { isKnownPlace, placeOnOwnRoad } from '../browser/driver-for-warnings.ts';
+import { driverHeading } from '../browser/driver-heading.ts';
 import { askAsDriver } from '../browser/driver-requests.ts';
 import { announce } from '../browser/events.ts';
 import { kt2 } from '../browser/kt2.ts';
@@ -62,24 +63,29 @@ function update(fix: AnyFix | null): void {
   const lat = Number(fix?.lat ?? Number.NaN);
   const lng = Number(fix?.lng ?? Number.NaN);
   if (!fix || !Number.isFinite(lat) || !Number.isFinite(lng)) return;
-  forgetOtherRoad({ lat, lng, heading: fix.heading });
-  void lookUp({ lat, lng, fix });
+  const heading = courseIn(fix);
+  forgetOtherRoad({ lat, lng, heading });
+  void lookUp({ lat, lng, fix, heading });
 }
 
+const MOVING_MPH = 3;
+/** While readings wander around who stands at a light, they seem to go anywhere. */
+const courseIn = (fix: AnyFix) => ((mphOf(fix) ?? Infinity) > MOVING_MPH ? fix.heading : driverHeading()) || 0;
+
 /** Without answers the driver is soon on another road, and after a turn surely so. */
-function forgetOtherRoad({ lat, lng, heading }: LatLng & Pick<AnyFix, 'heading'>): void {
+function forgetOtherRoad({ lat, lng, heading }: LatLng & { heading: number }): void {
   if (!namedAt || distanceBetween(namedAt.lat, namedAt.lng, lat, lng) <= NAMED_FOR_M) return;
   delete kt2().currentRoadName;
   if (posted && hasTurned(posted, heading)) posted = null;
 }
 
-const lookUp = pacedRead(PACE, '[KT Single Speed Owner]', async ({ lat, lng, fix }: LatLng & { fix: AnyFix }) => {
-  const onRoad = placeOnOwnRoad({ ...fix, lat, lng });
+const lookUp = pacedRead(PACE, '[KT Single Speed Owner]', async ({ lat, lng, fix, heading }: LatLng & { fix: AnyFix; heading: number }) => {
+  const onRoad = placeOnOwnRoad({ ...fix, lat, lng, heading });
   const query = new URLSearchParams({
     lat: String(onRoad?.lat ?? lat),
     lng: String(onRoad?.lng ?? lng),
     speed: String(mphOf(fix) ?? kt2().currentSpeedMph ?? 0),
-    heading: String(onRoad?.heading || fix.heading || kt2().activeHeading || 0),
+    heading: String(onRoad?.heading || heading || kt2().activeHeading || 0),
     accuracy: String(fix.accuracy || 0),
   });
   // Named, since these requests are what a drive is measured by.
@@ -90,34 +96,36 @@ const lookUp = pacedRead(PACE, '[KT Single Speed Owner]', async ({ lat, lng, fix
   if (reply?.ok !== true) return;
   const road = readReply(reply, fix);
   if (road.roadName) namedAt = { lat, lng };
-  publish(road);
+  publish(road, heading);
 });
 
-function publish(road: Omit<RoadIntelligence, 'update'>): void {
+function publish(road: Omit<RoadIntelligence, 'update'>, course: number): void {
   const intelligence: RoadIntelligence = { ...road, update };
   window.KTRoadIntelligence = intelligence;
   const shared = kt2();
   if (road.roadName) shared.currentRoadName = road.roadName;
   if (road.highwayType) shared.currentRoadHighway = road.highwayType;
   shared.currentRoadSpeedEstimate = road.speedEstimateMph;
-  posted = limitAfter(posted, road, Date.now());
+  posted = limitAfter(posted, road, course, Date.now());
   for (const key of LEGACY_KEYS) deviceStore.remove(key);
   render();
   announce('kt:road-intelligence', intelligence);
 }
 
 /** An answer without a limit takes the number off the sign when the next ones agree, or when the driver has turned. */
-export function limitAfter(before: PostedLimit | null, road: Omit<RoadIntelligence, 'update'>, now: number): PostedLimit | null {
-  const { speedLimitMph: mph, speedLimitSource: source, rawGps } = road;
-  const course = rawGps?.heading || 0;
+export function limitAfter(
+  before: PostedLimit | null,
+  { speedLimitMph: mph, speedLimitSource: source }: Omit<RoadIntelligence, 'update'>,
+  course: number,
+  now: number,
+): PostedLimit | null {
   if (mph !== null) return { mph, source, at: now, course };
   if (!before || hasTurned(before, course)) return null;
   const { doubtedSince = now } = before;
   return now - doubtedSince < DOUBTED_MS ? { ...before, doubtedSince } : null;
 }
 
-const hasTurned = ({ course }: PostedLimit, heading: AnyFix['heading']) =>
-  Boolean(course && heading) && angleBetween(course, heading!) > TURNED_DEG;
+const hasTurned = ({ course }: PostedLimit, heading: number) => Boolean(course && heading) && angleBetween(course, heading) > TURNED_DEG;
 
 function render(): void {
   const number = byId('ktLimitVal');
