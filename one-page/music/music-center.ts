@@ -198,6 +198,14 @@ function open(): void {
   }
 }
 
+/** For what is told while the panel is open. */
+function tellRoomOf(panel: HTMLElement): void {
+  const { style } = document.body;
+  const { offsetHeight: height, offsetLeft: left, offsetWidth: width } = panel;
+  style.setProperty('--panel-height', height ? `${height}px` : '');
+  style.setProperty('--panel-middle', height ? `${left + width / 2}px` : '');
+}
+
 export function installMusicCenter(): void {
   provide({
     audioFocus,
@@ -230,6 +238,8 @@ export function installMusicCenter(): void {
       if (value) void playPlaylist(Number(value) + 1);
     });
     updateTile();
+    const panel = byId('kt-music-center-panel');
+    if (panel) new ResizeObserver(() => tellRoomOf(panel)).observe(panel, { box: 'border-box' });
   });
   setInterval(updateTile, TILE_EVERY_MS);
   console.log('[Music] center loaded');

@@ -346,6 +346,10 @@ test('after a song that is lost, Play tells so again and Next goes past it', asy
     await app.until(async () => (await told(app)).startsWith('Track not found'));
     expect(await state()).toEqual({ playing: false, trackName: 'Lost' });
   }
+  await app.page.evaluate(() => window.KT2!.musicCenterOpen!());
+  await app.screenshot('one-page-lost-song');
+  const [notice, keys] = await Promise.all(['#kt-toast', '.kt-music-buttons'].map((selector) => app.page.locator(selector).boundingBox()));
+  expect(notice!.y + notice!.height, 'above the keys').toBeLessThan(keys!.y);
   await call('musicNext');
   await expect.poll(state).toEqual({ playing: true, trackName: 'Two' });
 });
