@@ -47,6 +47,7 @@ test.each<[string, Moment[], isOff: boolean, isPast: boolean, leavesFromMph?: nu
   ['goes back as far as the corner of the route before that', [[1, 300, 0, 180, 30], [6, 200, 0, 180, 30], [15, 20, 0, 180, 30]], true, true],
   ['goes back and turns round again', [[1, 300, 0, 180, 30], [6, 200, 0, 180, 30], [15, 220, 0, 2, 30]], false, false],
   ['has only stopped before they had gone back for long', [[1, 400, 0, 180, 30], [3, 370, 0, 180, 0], [30, 370, 0, 180, 0]], false, false],
+  ['stands at the turn while readings wander around them', [[1, 480, 0, 2, 20], [3, 510, 30, 2, 0]], false, false],
   ['leaves the road by another one', [[1, 520, 30, 50, 30], [4, 550, 62, 50, 30]], true, true],
   ['stands far beside the route', [[1, 400, 200, 0, 0], [3, 400, 200, 0, 0]], true, true],
   ['drives along a street beside it', beside(65, 30, 9), true, true],

@@ -56,7 +56,9 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   const astraySince = !doubtM && goesAnotherWay(fix, mph ?? 0, metres, line.points, wasAstray) ? (known.astraySince ?? now) : null;
   const besideMs = drivenBeside(known, mph ?? 0, metres, now);
   const isAway = isElsewhere || isSurelyAstray(astraySince, metres, now) || besideMs >= BESIDE_MS;
-  const isPast = isAway || goesBack || (next ? (isPastManeuver(fix, metres, next) ?? known.isPast) : false);
+  // The course of who stands at a light is anything.
+  const seen = (mph ?? MOVING_MPH) < MOVING_MPH ? { ...fix, heading: null } : fix;
+  const isPast = isAway || goesBack || (next ? (isPastManeuver(seen, metres, next) ?? known.isPast) : false);
   const isTooSlow = mph !== undefined && mph <= leavesFromMph && !isOffRoute(known);
   const counted = isTooSlow ? Math.min(MINOR_M, metres) : isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres;
   return { ...classify(known, counted, now), metres, checkedAt: now, astraySince, besideMs, isPast };
