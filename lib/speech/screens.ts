@@ -15,6 +15,6 @@ export const SCREENS = {
   doctor: 'app doctor',
 };
 
-const ANY = new RegExp(`^(?:(?:the|my|our) )*(?:${Object.values(SCREENS).join('|')})$|(?:^| )(?:screen|page|tab|menu)$`, 'i');
+const ANY = new RegExp(`^(?:(?:the|my|our) )*(?:${Object.values(SCREENS).join('|')})$|\\S (?:screen|page|tab|menu)$`, 'i');
 
 export const isScreen = (name: string): boolean => ANY.test(name);

@@ -26,13 +26,16 @@ const ROWS = [
 
 const STOPPED = wholePhrases('stopped', ...ROWS);
 /** Where it happens may be told in any words: "on Route 9", "by the old mill". */
-const WHERE = '{stopped}* in|on|at|by|near|off|outside|past|before|after|between|along|under|across|beside|around|next|close|for|because …';
+const WHERE = '{stopped}* in|on|at|by|near|off|outside|past|before|after|between|along|under|across|beside|around|next|close|for|with|into|heading|because …';
 const STOPPED_SOMEWHERE = phrases(...ROWS.map((row) => `${row} ${WHERE}`));
-/** "He pulled me over on our first date", "getting pulled over on the highway is no fun" */
-const STORY =
-  /\b(?:last|ago|yesterday|tomorrow|once|when|whenever|if|years?|months?|weeks?|every|always|often|usually|never|ever|used to|back in|in (?:high school|college|(?:19|20)?\d0'?s|(?:19|20)\d\d)|as a|first (?:day|date|time)|that time|birthday|wedding|movie|dream|game|show)\b|^(?:being|getting|got) .*\b(?:is|was|can|could|would|sucks|makes|scares|costs)\b/i;
+/** What is over is told with its place, too: "I got pulled over on my way to work". Now somebody is being stopped, or just was. */
+const IS_OVER = /^(?!.*\b(?:am|is|are|has|have|just|now)\b).*\b(?:(?:got|was|were) (?:\w+ )?(?:pulled|stopped)|(?:pulled|stopped|told|asked|wanted) (?:me|us))\b/i;
+/** "I'm always getting pulled over in this town", "getting pulled over on the highway is no fun" */
+const IS_GENERAL =
+  /\b(?:always|often|usually|never|every|whenever|ago|yesterday|last (?:time|night|week|month|year|summer|winter|\w+day))\b|^(?:being|getting) .*\b(?:is|was|can|could|would|sucks|makes|scares|costs)\b/i;
+const isStory = (words: string) => IS_OVER.test(words) || IS_GENERAL.test(words);
 
-const tellsOfStop = ({ act, words }: Clause) => act !== 'forbids' && (STOPPED.test(words) || (STOPPED_SOMEWHERE.test(words) && !STORY.test(words)));
+const tellsOfStop = ({ act, words }: Clause) => act !== 'forbids' && (STOPPED.test(words) || (STOPPED_SOMEWHERE.test(words) && !isStory(words)));
 
 /** Whether a driver is being stopped by the police now, and doesn't tell of another time, or of somebody else. */
 export const isBeingStopped = ({ clauses }: Sentence): boolean => clauses.some(tellsOfStop);

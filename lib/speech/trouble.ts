@@ -65,6 +65,7 @@ const TROUBLES = rows(
   '{sufferer}|{machine} lose control',
   '{sufferer} on tracks',
   'i|we flip|roll|total {machine}',
+  'i|we flip over',
   'something|battery {ablaze}',
   'smell burn',
   '{part} {fails}',
