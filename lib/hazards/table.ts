@@ -563,7 +563,7 @@ const KINDS = {
     onePageVoice: null,
     command: [],
     onlyAnswers: '',
-    ofRoads: '',
+    ofRoads: 'fire truck',
     camera: UNSEEN,
   },
   /** Also whatever a report calls something that isn't in this table. */

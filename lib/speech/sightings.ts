@@ -1,5 +1,5 @@
 import { HAZARD_KEYS, namesOf } from '../hazards/kinds.ts';
-import type { HazardKey } from '../hazards/table.ts';
+import { type HazardKey, REPORTED } from '../hazards/table.ts';
 import type { Sentence } from './sentence.ts';
 import { onlyPhrases, phrases, without } from './phrases.ts';
 
@@ -51,8 +51,12 @@ export function sightingIn({ clauses }: Sentence, things: RegExp, { isEverywhere
 }
 
 const called = (names: string[]) => new RegExp(`(?:${names.toSorted((one, other) => other.length - one.length).join('|')})s?\\b(?! (?:light|signal|sign)s?\\b)`, 'i');
+const rankOf = (key: HazardKey) => REPORTED[key].onePageVoice?.rank ?? HAZARD_KEYS.length;
 const NAMES = HAZARD_KEYS.map((key) => ({ key, ...namesOf(key) }));
-const KINDS = NAMES.map(({ key, ofRoads, elsewhere }) => ({ key, words: called([...ofRoads, ...elsewhere]) }));
+/** Several kinds have some words in common; whose report it is then, the one-page app's own order tells. */
+const KINDS = NAMES.map(({ key, ofRoads, elsewhere }) => ({ key, words: called([...ofRoads, ...elsewhere]) })).toSorted(
+  (one, other) => rankOf(one.key) - rankOf(other.key),
+);
 
 /** Whoever drives and names one of these means the road. */
 const ON_ROADS = called([
@@ -84,5 +88,12 @@ const REPORT = phrases('report');
 export function hazardTold(sentence: Sentence): HazardKey | null {
   const reported = sentence.clauses.map(({ act, words }) => (act === 'wants' ? REPORT.after(words) : null)).find(Boolean);
   const named = reported ? without(reported, SIZE) : hazardSeen(sentence);
-  return (named && KINDS.find(({ words }) => words.exec(named)?.index === 0)?.key) || null;
+  if (!named) return null;
+  const lengthIn = (words: RegExp) => {
+    const heard = words.exec(named);
+    return heard?.index === 0 ? heard[0].length : 0;
+  };
+  // A fire truck is no fire.
+  const [best] = KINDS.map(({ key, words }) => ({ key, length: lengthIn(words) })).toSorted((one, other) => other.length - one.length);
+  return best?.length ? best.key : null;
 }

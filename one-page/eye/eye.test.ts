@@ -46,6 +46,8 @@ test.each([
   ['you see a stop sign', { kind: 'control', type: 'stop' }],
   ['Korvel sees a pothole', { kind: 'hazard', type: 'pothole' }],
   ['report a mattress', { kind: 'hazard', type: 'object' }],
+  ["there's a lane closed ahead", { kind: 'hazard', type: 'lane_closure' }],
+  ["there's a fire truck ahead", { kind: 'hazard', type: 'emergency_vehicle' }],
   ['I see a railroad crossing', { kind: 'control', type: 'crossing' }],
   ['report a pothole', { kind: 'hazard', type: 'pothole' }],
   ['report an accident at the traffic light', { kind: 'hazard', type: 'accident' }],
