@@ -173,7 +173,7 @@ function choosePhoto(): void {
       show(profile.data ?? {});
       toast('✓ Profile photo updated');
     } catch {
-      toast("The photo couldn't be kept. Try a smaller one.");
+      toast("Your phone couldn't save the photo. Try a smaller one.");
     }
   });
   chooser.click();
