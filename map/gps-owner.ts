@@ -38,5 +38,5 @@ function bringMapTo(lat: number, lng: number): void {
   const view = { center: state.userPos, zoom: 17, ...AROUND_DRIVER, bearing: state._lastEaseBearing ?? state.map?.getBearing() };
   if (fromWorldView) state.map?.flyTo({ ...view, duration: 1500 });
   else state.map?.easeTo({ ...view, duration: 800 });
-  updateMarker(lng, lat, state.heading);
+  updateMarker(lng, lat, state._lastMarkerBearing ?? state.heading);
 }

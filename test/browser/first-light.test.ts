@@ -62,6 +62,18 @@ test('marker and camera follow a drive, until the driver drags the map away, and
   expect(await marker(app)).toEqual(OWN_PLACE);
 });
 
+test('before the first turn of the wheels the arrow points along the route, however late the position comes', async ({ app }) => {
+  const [selectedRoute] = await app.routes(home, work);
+  await app.store('kt_last_gps', { ...home, ts: 1 });
+  await app.store('kt_route_state', { active: true, destination: work, selectedRoute });
+  await app.open('/kt');
+  await app.until(() => app.page.evaluate(() => window.KTState!.facesWay));
+  await app.phone.moveTo(home);
+  await app.pass(2);
+  const arrow = await app.page.evaluate(() => window.KTState!.marker!.getRotation());
+  expect(arrow % 360).toBeCloseTo(((await view(app)).bearing + 360) % 360, 0);
+});
+
 test('drivers get nothing of an earlier visit from a worker or a cache, and no buttons of developers', async ({ app }) => {
   const kept = () =>
     app.page.evaluate(async () => {
