@@ -5,7 +5,7 @@ import type { ActiveRoute, FeatureStep } from '../state/route.ts';
 import { beginFollowing, followFix } from './follower.ts';
 import { readHighway } from './highway.ts';
 import { hudRows } from './hud-rows.ts';
-import { bandAround, bandTold, isCallDue } from './nav-tick.ts';
+import { bandAround, bandTold, farthest, isCallDue, isInLastBand } from './nav-tick.ts';
 import { mayBeSaid, speech } from './speech.ts';
 import { maneuverAt, streetFromInstruction, waypointsOf } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
@@ -136,6 +136,15 @@ test.each([
 
 test('the nearest call that still holds is the one to make', () => {
   expect([900, 800, 290, 153, 100, 10].map((metres) => bandAround(metres)?.[0])).toEqual([undefined, 800, 305, 305, 152, 61]);
+});
+
+test.each([
+  [60, 5, 5, true],
+  [60, 5, 25, false],
+  [35, 5, 25, true],
+  [60, 14, 25, true],
+])('%i m before a turn, at %i m/s and with positions that wander by %i m, the driver is surely near: %s', (metres, mps, accuracy, isNear) => {
+  expect(isInLastBand(farthest({ metres, mps }, accuracy))).toBe(isNear);
 });
 
 test('who has just heard how far it is needs no call that is due at once', () => {

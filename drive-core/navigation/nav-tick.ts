@@ -13,6 +13,7 @@ import {
 } from '../../lib/guidance/last-word.ts';
 import { milestoneTo } from '../../lib/guidance/long-stretch.ts';
 import { followsAtOnce } from '../../lib/guidance/phase-wording.ts';
+import { EXACT_M } from '../../lib/route/follow-route.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { MPH_PER_MPS } from '../../lib/units.ts';
 import { note } from '../state/diagnostics.ts';
@@ -111,6 +112,17 @@ let told = nothingTold();
 const mps = () => Math.max(LEAST_MPS, drive.gps.speedMph / MPH_PER_MPS);
 const approach = (): Approach => ({ metres: drive.place!.toWaypointM, mps: mps() });
 const noteHeard = (heard = heardAt(approach(), Date.now())) => void (told.heard = heard);
+
+/**
+ * Positions that wander make a corner look nearer than it is, and who seems to have heard of it there gets no last word. So what
+ * counts is the farthest that the driver can be from it.
+ */
+export function farthest({ metres, mps }: Approach, accuracy: number): Approach {
+  return { metres: metres + (accuracy > EXACT_M ? accuracy : 0), mps };
+}
+
+/** Whether it is time for the last band, after which no last word has to follow. */
+export const isInLastBand = (from: Approach): boolean => from.metres <= BANDS[0][0] || isHeardNear(heardAt(from, Date.now()));
 
 /** At the corner the driver hears the turn alone. */
 function sayLastWord(maneuver: Maneuver): boolean {
@@ -236,11 +248,13 @@ export const navTick = {
     if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
     const isEnough = told.hasLastWord || (told.heard && (isHeardNear(told.heard) || isTooLate(approach())));
     if (isEnough && !maneuver.isArrival) return;
+    const from = farthest(approach(), drive.place!.weakSignal ? 0 : (drive.gps.accuracy ?? 0));
+    if (band === last && !isInLastBand(from)) return;
     const isOnTime = toWaypointM > band * ON_TIME;
     const call = () => (isOnTime ? lineFor(maneuver, `${amount} ${unit}`) : lineAt(maneuver, toWaypointM));
     if (!sayOfTurn(amount ? call() : 'Arriving at destination.')) return;
     navTick._lastSpokenDist = isOnTime || !amount ? band : bandTold(toWaypointM);
-    noteHeard();
+    noteHeard(heardAt(band === last ? approach() : from, Date.now()));
   },
   _buildSpoken: (waypoint: { instruction?: string; name?: string }, amount: number | string, unit: string): string =>
     `${cleanInstruction(waypoint.instruction, waypoint.name)} in ${amount} ${unit}.${nextSpoken()}`,

@@ -112,7 +112,7 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
 }
 
 /** A less accurate fix shows which part of the line the driver is on; where on it, the fixes before it tell, too. */
-const EXACT_M = 5;
+export const EXACT_M = 5;
 const ROUND_A_BEND_M = 150;
 
 /** Null where the fix alone tells the place. One that doesn't fit what was known counts alone as well. */
