@@ -1,4 +1,5 @@
 import { byId } from '../browser/dom.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { heardAs } from '../browser/voice/hearing.ts';
 import { canListen, listen, type Listener, prepareToHear } from '../browser/voice/recognition.ts';
 import { holdLines, saidLately } from '../browser/voice/speech.ts';
@@ -7,7 +8,6 @@ import { afterEcho, besides, LISTENS, whoSpoke } from '../lib/speech/echo.ts';
 import type { answersTo } from '../lib/speech/overheard.ts';
 import { continued, isUnfinished } from '../lib/speech/unfinished.ts';
 import { namesEye, withoutWakeWords } from '../lib/speech/wake-words.ts';
-import { app, page } from './app.ts';
 import { isSosStarting, show, unshow } from './shown.ts';
 import { askInWriting } from './typed-question.ts';
 import { hush, showOnTile, speak } from './voice.ts';
@@ -87,7 +87,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
   };
   // An open microphone also hears the others in the car, and the radio.
   const isMeant = (words: string) =>
-    mine.isWanted || namesEye(words) || isAnswer(words, Date.now()) || isUnfinished(words) || Boolean(app().isEyeCommand?.(words));
+    mine.isWanted || namesEye(words) || isAnswer(words, Date.now()) || isUnfinished(words) || Boolean(kt2().isEyeCommand?.(words));
   const takeHeard = (words: string) => heardAs(mine.isWanted || namesEye(words) ? 'called' : 'overheard', () => take(words));
   const takeOver = (words: string) => {
     mine.end();
@@ -149,16 +149,16 @@ function explain(error = 'no-speech'): void {
 }
 
 function take(words: string): void {
-  app().lastMicTranscriptV53 = words;
+  kt2().lastMicTranscriptV53 = words;
   show(`“${words}”`, HEARD_MS);
   const wish = withoutWakeWords(words);
   if (STOP_RECORDING.test(wish) && isTakenByRecording(wish)) return;
   try {
-    if (app().eyeCommand?.(words)) return;
+    if (kt2().eyeCommand?.(words)) return;
   } catch (error) {
     console.warn('[Korvel] command failed', error);
   }
-  page().ktAskKorvelEye?.(words);
+  window.ktAskKorvelEye?.(words);
 }
 
 const isTakenByRecording = (text: string) =>

@@ -1,6 +1,6 @@
 import './question-card.css';
 import { html, nothing, render } from 'lit-html';
-import { app } from './app.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { askDriver } from './question.ts';
 import { unshow } from './shown.ts';
 
@@ -36,7 +36,7 @@ export function askWithCard({ question, title, text = question, agree = '✓ OK'
     card,
   );
   // Among the instruments, where the page has a place for questions, it covers none of them.
-  const place = app().routeGet?.()?.active && document.querySelector('.kt-screen.active #kt-hud-notes');
+  const place = kt2().routeGet?.()?.active && document.querySelector('.kt-screen.active #kt-hud-notes');
   if (place) place.prepend(card);
   else document.body.append(card);
   setTimeout(() => card.remove(), SHOWN_MS);

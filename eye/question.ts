@@ -1,4 +1,4 @@
-import { app } from './app.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
 import { isSosStarting, show } from './shown.ts';
 import { speak } from './voice.ts';
@@ -39,7 +39,7 @@ const isHelpOffered = () => Boolean(open?.isVital) && (!open!.until || Date.now(
 export function askDriver(question: string, answers: Answers, say = speak): () => void {
   if (!answers.isVital && (isSosStarting() || (answers.isUnasked && isHelpOffered()))) return () => {};
   // A question that another line pushed aside was never heard, and nobody's yes means it.
-  const asked = { ...answers, question, until: app()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
+  const asked = { ...answers, question, until: kt2()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
   const isOpen = () => open === asked;
   const keepOpen = () => void (asked.until = Date.now() + (answers.isVital ? VITAL_MS : OPEN_MS));
   open = asked;
@@ -80,7 +80,7 @@ function replyTo({ read = readReply, elsewhere, howFar }: Answers, said: string)
 function wantsMore(said: string): boolean {
   if (readAnswer(said) || /\bthere$/i.test(said)) return false;
   const sentence = readSentence(said);
-  return sentence.route?.isPlain || isQuestion(sentence) || Boolean(app().isEyeCommand?.(said));
+  return sentence.route?.isPlain || isQuestion(sentence) || Boolean(kt2().isEyeCommand?.(said));
 }
 
 /** Takes what is said to the last question; false for anything else. */

@@ -1,4 +1,4 @@
-import { app } from './app.ts';
+import { kt2 } from '../browser/kt2.ts';
 import { type Answers, askDriver, dropQuestion } from './question.ts';
 import { show, showBelow, showThinking } from './shown.ts';
 import { showOnTile, speak, type Words, wordsNow } from './voice.ts';
@@ -139,7 +139,7 @@ export function joinRequest(voice: Voice): Share {
     askToWait(line) {
       if (request.speaker) return;
       request.hasAskedToWait = true;
-      if (!app()._eyeMuted) speak(line);
+      if (!kt2()._eyeMuted) speak(line);
     },
     fail(line) {
       // Whoever was asked to wait hears of it when the patience ends.

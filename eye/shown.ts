@@ -1,5 +1,5 @@
 import { byId } from '../browser/dom.ts';
-import { app, page } from './app.ts';
+import { kt2 } from '../browser/kt2.ts';
 
 const ANSWER_MS = 9000;
 const TOAST_MS = 4000;
@@ -11,12 +11,12 @@ let latest = '';
 /** Shows what the Eye says or hears, where the page has room for it. */
 export function show(text: string, ms = ANSWER_MS): void {
   latest = text;
-  page().ktBubble?.(text, ms);
+  window.ktBubble?.(text, ms);
 }
 
 /** Takes a text away again, unless something else is shown by now. */
 export function unshow(text: string): void {
-  if (byId('ktKorvelBubble')?.textContent === text) page().ktBubbleClear?.();
+  if (byId('ktKorvelBubble')?.textContent === text) window.ktBubbleClear?.();
 }
 
 /** A reply is on its way to what the driver said. */
@@ -33,7 +33,7 @@ export const isSosStarting = (): boolean => sosCancelButton() !== null;
 
 /** A short notice, in the bubble on pages that have no toasts. */
 export function toast(text: string): void {
-  if (app().hudShowToast) app().hudShowToast!(text);
+  if (kt2().hudShowToast) kt2().hudShowToast!(text);
   // What is being said in full needs no short form beside it.
   else if (!latest.startsWith(text)) show(text, TOAST_MS);
 }

@@ -1,5 +1,5 @@
+import { kt2 } from '../browser/kt2.ts';
 import { areLinesHeld, cancelSpeech, isSpeaking, onLineEnd, onLineStart, saidLately, sayLine } from '../browser/voice/speech.ts';
-import { app } from './app.ts';
 import { isSosStarting } from './shown.ts';
 
 const LOOK_AGAIN_MS = 150;
@@ -37,7 +37,7 @@ let waiting: Line[] = [];
 let waitingSince = 0;
 const isDue = ({ isWanted }: Hooks) => isWanted?.() !== false;
 /** While an SOS counts down, nothing else is worth a word. */
-const mustBeSilent = () => app()._eyeMuted || isSosStarting();
+const mustBeSilent = () => kt2()._eyeMuted || isSosStarting();
 const keepVital = () => void (waiting = waiting.filter((line) => line.isVital && isDue(line)));
 let timer: ReturnType<typeof setTimeout> | undefined;
 /** The line being said, and the words in which the page's voice passed it on. */
@@ -98,7 +98,7 @@ function sayNext(): void {
 
 function utter(line: Line): void {
   const text = wordsNow(line.text);
-  const shared = app();
+  const shared = kt2();
   line.onBegin?.();
   shared.eyeListenPause?.('speaking');
   showOnTile('speaking');
@@ -129,12 +129,12 @@ function utter(line: Line): void {
 
 function listenAgain(): void {
   showOnTile('idle');
-  setTimeout(() => app().eyeListenResume?.(), RESUME_AFTER_MS);
+  setTimeout(() => kt2().eyeListenResume?.(), RESUME_AFTER_MS);
 }
 
 /** What the Eye does, for those who see its tile. At rest that is for the tile to know: it may be listening. */
 export function showOnTile(mode: 'idle' | 'listening' | 'processing' | 'speaking'): void {
-  const tile = app().eyeWaveform;
+  const tile = kt2().eyeWaveform;
   tile?.setStatus(mode);
   tile?.setEyeGlowState?.(mode);
 }

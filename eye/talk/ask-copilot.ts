@@ -1,6 +1,6 @@
 import { fetchInTime } from '../../browser/fetch-in-time.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
-import { app } from '../app.ts';
 import { eyeContextSnapshot } from './context-snapshot.ts';
 import { arrivalTime, nextTurn } from './route-answers.ts';
 
@@ -28,7 +28,7 @@ const NONE: Answer = { text: '' };
 
 /** Of the route, what the snapshot lacks. */
 function routeFacts(): object {
-  const { active, remainingSeconds, remainingDistance } = app().routeGet?.() ?? {};
+  const { active, remainingSeconds, remainingDistance } = kt2().routeGet?.() ?? {};
   if (!active) return {};
   return {
     nextTurn: nextTurn(),

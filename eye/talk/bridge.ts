@@ -1,4 +1,4 @@
-import { app, page } from '../app.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { answerQuestion, dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
 import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
@@ -19,7 +19,7 @@ const BEGINS_ANEW =
 
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
 export function installCommandBridge(): void {
-  const shared = app();
+  const shared = kt2();
   if (shared['eyeCommandCapabilityBridgeV52']) {
     console.log('[Korvel Eye V52] already loaded');
     return;
@@ -61,7 +61,7 @@ export function installCommandBridge(): void {
       text = text.replace(BEGINS_ANEW, '');
     }
     // An empty text that is over: they don't want it to be sent.
-    if (page().KTEye?.hasJustSent?.() && dictated('', text).isOver) {
+    if (window.KTEye?.hasJustSent?.() && dictated('', text).isOver) {
       joinRequest('router').answer('Your message has already been sent.');
       return true;
     }

@@ -1,4 +1,4 @@
-import { app } from '../app.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { toast } from '../shown.ts';
 import { isMuteStored } from './mute.ts';
 import { getPilotName } from './pilot.ts';
@@ -44,7 +44,7 @@ const eyeCapabilities: Record<string, Capability> = {
   savedPlaces: can('store.getPlaces store.savePlace store.getHome store.getWork', 'open saved places', 'go home', 'go to work'),
 };
 
-const registry = () => app().eyeCapabilities ?? {};
+const registry = () => kt2().eyeCapabilities ?? {};
 
 /** The members that make a capability real on this page. */
 const MEMBERS = {
@@ -62,8 +62,8 @@ const MEMBERS = {
 
 function eyeStatus(): Record<string, boolean> {
   const status = Object.fromEntries(Object.entries(registry()).map(([name, { available }]) => [name, available]));
-  for (const [name, member] of Object.entries(MEMBERS)) status[name] = typeof app()[member] === 'function';
-  status['store'] = typeof app().store === 'object' && app().store !== null;
+  for (const [name, member] of Object.entries(MEMBERS)) status[name] = typeof kt2()[member] === 'function';
+  status['store'] = typeof kt2().store === 'object' && kt2().store !== null;
   const named = (isThere: boolean) => Object.keys(status).filter((name) => status[name] === isThere).join(', ') || 'none';
   console.table(status);
   console.log('[Korvel Eye] connected:', named(true));
@@ -74,7 +74,7 @@ function eyeStatus(): Record<string, boolean> {
 export const shownScreen = () => document.querySelector<HTMLElement>('.kt-screen.active')?.dataset['screen'];
 
 function eyeMemorySnapshot() {
-  const shared = app();
+  const shared = kt2();
   const route = shared.routeGet?.();
   const destination = route?.active ? route.destination : null;
   const fix = shared.gpsPosition;

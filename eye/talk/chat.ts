@@ -1,7 +1,7 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { askJson } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
-import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { NO_REPLY } from '../request.ts';
 import { shownScreen } from './capabilities.ts';
@@ -30,7 +30,7 @@ function answerIn(reply: Reply | null): string {
 }
 
 function requestFor(transcript: string) {
-  const shared = app();
+  const shared = kt2();
   const fix = driverPlace();
   const route = shared.routeGet?.();
   const step = shared.routeGetCurrentStep?.();

@@ -1,3 +1,4 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { trustedContacts } from '../../browser/phone-contacts.ts';
 import { isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
@@ -14,7 +15,6 @@ import { asksForWayLeft, asksHowFar } from '../../lib/speech/way-questions.ts';
 import { askDriver } from '../question.ts';
 import { toast } from '../shown.ts';
 import type { Share } from '../request.ts';
-import { app, page } from '../app.ts';
 import { getEyeSettings } from './eye-settings.ts';
 import { confirmLimit } from './confirm-limit.ts';
 import { setMuted } from './mute.ts';
@@ -124,13 +124,13 @@ const screen = (name: string, called: string) => (doing: Doing) =>
 /** Calls a member of the app that opens something, or tells that there is none. */
 const member = (name: 'musicCenterOpen' | 'contactsPageOpen' | 'msgCenterOpen', page: string, called: string) => (doing: Doing) =>
   doing.safely(name, () => {
-    if (app()[name]) {
-      app().closePanels?.();
-      app()[name]!();
+    if (kt2()[name]) {
+      kt2().closePanels?.();
+      kt2()[name]!();
     } else if (!openScreen(page)) doing.answer(`${called} not available here.`);
   });
 
-const transport = (mode: string) => (doing: Doing) => doing.safely(`transport:${mode}`, () => app().setTransportMode?.(mode));
+const transport = (mode: string) => (doing: Doing) => doing.safely(`transport:${mode}`, () => kt2().setTransportMode?.(mode));
 
 const click = (selector: string) => {
   const element = document.querySelector<HTMLElement>(selector);
@@ -144,7 +144,7 @@ const nameOf = (route: RouteWish) => placeOf(route).toLowerCase();
 const lead = (route: RouteWish) => (route.isSearch ? findFor : leadTo)(nameOf(route));
 
 async function readMessages(answer: Doing['answer']): Promise<void> {
-  const count = await page()
+  const count = await window
     .KTEye?.readMessages?.()
     .catch(() => undefined);
   if (count === undefined) answer("I can't get to your messages right now.");
@@ -152,15 +152,15 @@ async function readMessages(answer: Doing['answer']): Promise<void> {
 }
 
 async function startDrive({ answer }: Doing): Promise<void> {
-  if (await app().searchStartDrive?.()) return;
-  if (app().routeGet?.()?.active) answer("You're on your way already.");
+  if (await kt2().searchStartDrive?.()) return;
+  if (kt2().routeGet?.()?.active) answer("You're on your way already.");
   else askWhereTo();
 }
 
 function endRoute({ answer }: Doing): void {
-  const wasActive = app().routeGet?.()?.active;
+  const wasActive = kt2().routeGet?.()?.active;
   const wasAsked = giveUpWay();
-  app().navStopRoute?.();
+  kt2().navStopRoute?.();
   answer(wasActive || wasAsked ? 'Route ended.' : 'No route is active.');
 }
 
@@ -200,7 +200,7 @@ export const COMMANDS: Command[] = [
   { name: 'open-search', leaves: 'open the search', hear: opens('search'), run: screen('search', 'search') },
   {
     name: 'other-way',
-    hear: (sentence, said) => OTHER_WAY(sentence, said) ?? (app().routeGet?.()?.active ? IS_BLOCKED(sentence, said) : null),
+    hear: (sentence, said) => OTHER_WAY(sentence, said) ?? (kt2().routeGet?.()?.active ? IS_BLOCKED(sentence, said) : null),
     run: () => void lookForAnotherWay(),
   },
   {
@@ -230,7 +230,7 @@ export const COMMANDS: Command[] = [
     hear: wanted(new RegExp(`^(?:(?:un)?mute (?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:${GUIDANCE})|(?:silence|disable|enable) (?:${GUIDANCE}))$`, 'i')),
     run({ answer }, [said]) {
       const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
-      app().guidanceSpeaks?.(isOn);
+      kt2().guidanceSpeaks?.(isOn);
       answer(isOn ? "I'll announce your turns again." : 'Turns will only be shown from now on. To hear them again, say turn on voice guidance.');
     },
   },
@@ -244,7 +244,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'recenter-map',
     hear: wanted(/^(?:re-?)?center(?: map)?\b/i),
-    run: (doing) => doing.safely('recenter', () => app().mapRecenter?.()),
+    run: (doing) => doing.safely('recenter', () => kt2().mapRecenter?.()),
   },
   {
     name: 'transport-car',
@@ -269,7 +269,7 @@ export const COMMANDS: Command[] = [
     run: (doing, [, ...names]) =>
       doing.safely('music:playlist', () => {
         const playlist = names.find(Boolean);
-        const { musicPlayPlaylist } = app();
+        const { musicPlayPlaylist } = kt2();
         if (!musicPlayPlaylist) return doing.answer("Playlists aren't available here.");
         void Promise.resolve(musicPlayPlaylist(playlist!)).then((isPlaying) =>
           doing.answer(isPlaying === false ? `I can't find a playlist called ${playlist}.` : `Playing playlist ${playlist}`),
@@ -283,7 +283,7 @@ export const COMMANDS: Command[] = [
     run: (doing) =>
       doing.safely('music:play', () => {
         if (player()) void player()!.play();
-        else if (app().musicPlay) app().musicPlay!();
+        else if (kt2().musicPlay) kt2().musicPlay!();
         else toast('Open Music Center to select a track');
       }),
   },
@@ -293,15 +293,15 @@ export const COMMANDS: Command[] = [
     run: (doing, [said]) =>
       doing.safely('music:pause', () => {
         if (player()) player()!.pause();
-        else if (app().musicPause) app().musicPause!();
+        else if (kt2().musicPause) kt2().musicPause!();
         else if (!/\b(?:talking|speaking)\b/i.test(said!)) doing.answer(NO_MUSIC);
-        app().audioFocus?.releaseFocus('music');
+        kt2().audioFocus?.releaseFocus('music');
       }),
   },
   {
     name: 'cancel-something',
     hear: (sentence, said) =>
-      app().routeGet?.()?.active && new Set(sentence.clauses.map(({ words }) => words.toLowerCase())).size === 1
+      kt2().routeGet?.()?.active && new Set(sentence.clauses.map(({ words }) => words.toLowerCase())).size === 1
         ? (endsIt(sentence, '') ?? (givesUp(sentence.clauses[0]!) || (hasJustSetOut() && (isCalledOff(said) || NOT_THERE.test(said))) ? [] : null))
         : null,
     run: askToEnd,
@@ -309,12 +309,12 @@ export const COMMANDS: Command[] = [
   {
     name: 'next-track',
     hear: wanted(/^(?:(?:play|(?:skip|go|jump) to) )?(?:next|skip)(?: (?:track|song|this))?\b/i),
-    run: (doing) => doing.safely('music:next', () => (app().musicNext ? app().musicNext!() : click('#kt-music-next') || doing.answer(NO_MUSIC))),
+    run: (doing) => doing.safely('music:next', () => (kt2().musicNext ? kt2().musicNext!() : click('#kt-music-next') || doing.answer(NO_MUSIC))),
   },
   {
     name: 'prev-track',
     hear: wanted(/^(?:(?:go )?back (?:a|one) (?:track|song)|(?:(?:(?:play|go (?:back )?to) )?(?:prev|previous)|back)(?: (?:track|song))?)\b/i),
-    run: (doing) => doing.safely('music:prev', () => (app().musicPrev ? app().musicPrev!() : click('#kt-music-prev') || doing.answer(NO_MUSIC))),
+    run: (doing) => doing.safely('music:prev', () => (kt2().musicPrev ? kt2().musicPrev!() : click('#kt-music-prev') || doing.answer(NO_MUSIC))),
   },
   {
     name: 'open-contacts',
@@ -327,7 +327,7 @@ export const COMMANDS: Command[] = [
     name: 'read-trusted',
     hear: asked(thing('read|list|show|who are', '(?:(?:trusted|emergency) )*contacts?')),
     run(doing) {
-      const names = (app().getTrustedContacts?.() ?? trustedContacts()).map(({ name }) => name).join(', ');
+      const names = (kt2().getTrustedContacts?.() ?? trustedContacts()).map(({ name }) => name).join(', ');
       doing.answer(names ? `Your trusted contacts are: ${names}` : 'You have no trusted contacts set yet.');
       if (names) toast(`Trusted: ${names}`);
     },
@@ -353,36 +353,36 @@ export const COMMANDS: Command[] = [
         withoutWakeWords(said),
       ),
     run(doing, [said]) {
-      if (app()._greetedThisSession) return void (/\byou\b/i.test(said!) && doing.answer("I'm here."));
-      app()._greetedThisSession = true;
-      const { active, destination } = app().routeGet?.() ?? {};
-      const where = destination?.name || app().currentDestination;
+      if (kt2()._greetedThisSession) return void (/\byou\b/i.test(said!) && doing.answer("I'm here."));
+      kt2()._greetedThisSession = true;
+      const { active, destination } = kt2().routeGet?.() ?? {};
+      const where = destination?.name || kt2().currentDestination;
       const state = active && destination ? `Still navigating to ${where || 'your destination'}.` : 'Ready when you are.';
-      doing.answer(`${app().pilotGreeting?.()} ${state}`);
+      doing.answer(`${kt2().pilotGreeting?.()} ${state}`);
     },
   },
   {
     name: 'guide-on',
     hear: wanted(/\b(?:(?:enable|turn on|start|activate) guide|guide on)\b/i),
     run(doing) {
-      doing.safely('guideEnable', () => app().guideEnable?.());
-      doing.answer(app().guideEnable ? 'Korvel Guide is now active. I will point out landmarks and areas along your route.' : NO_GUIDE);
+      doing.safely('guideEnable', () => kt2().guideEnable?.());
+      doing.answer(kt2().guideEnable ? 'Korvel Guide is now active. I will point out landmarks and areas along your route.' : NO_GUIDE);
     },
   },
   {
     name: 'guide-off',
     hear: wanted(/\b(?:(?:disable|turn off|stop|deactivate) guide|guide off)\b/i),
     run(doing) {
-      doing.safely('guideDisable', () => app().guideDisable?.());
-      doing.answer(app().guideDisable ? 'Korvel Guide is off.' : NO_GUIDE);
+      doing.safely('guideDisable', () => kt2().guideDisable?.());
+      doing.answer(kt2().guideDisable ? 'Korvel Guide is off.' : NO_GUIDE);
     },
   },
   {
     name: 'capabilities',
     hear: asked(/\b(?:what can (?:you|i)(?: do| say| ask)?|show commands?|commands?|capabilities|what do you (?:know|do))\b/i),
     run(doing) {
-      app().eyeWhatCanIDo?.();
-      const all = app().eyeCapabilityCoreV1?.capabilitiesText();
+      kt2().eyeWhatCanIDo?.();
+      const all = kt2().eyeCapabilityCoreV1?.capabilitiesText();
       if (all) doing.answer(all);
     },
   },
@@ -412,7 +412,7 @@ export const COMMANDS: Command[] = [
       doing.safely('openSyncCenter', () => {
         // A screen that opens closes what lies over it.
         openScreen('settings');
-        app().openSyncCenter?.();
+        kt2().openSyncCenter?.();
       }),
   },
   {
@@ -420,8 +420,8 @@ export const COMMANDS: Command[] = [
     hear: reported(SIGHTING, 'hazard|accident|pothole|debris|object|danger|crash'),
     run: (doing) =>
       doing.safely('hazardOpen', () => {
-        doing.answer(app().hazardOpen ? 'Opening hazard report. Please confirm before submitting.' : NO_REPORTS);
-        app().hazardOpen?.();
+        doing.answer(kt2().hazardOpen ? 'Opening hazard report. Please confirm before submitting.' : NO_REPORTS);
+        kt2().hazardOpen?.();
       }),
   },
   { name: 'open-map', hear: opens('map'), run: screen('map', 'map') },
@@ -429,13 +429,13 @@ export const COMMANDS: Command[] = [
     name: 'sos',
     hear: ({ help }) => (help === 'called' ? [] : null),
     run(doing) {
-      app().eyeWaveform?.setStatus('emergency');
+      kt2().eyeWaveform?.setStatus('emergency');
       doing.safely('sosTrigger', startSos);
     },
   },
   {
     name: 'eta-query',
-    hear: (sentence) => (asksForWayLeft(sentence, app().routeGet?.()?.destination?.name) ? [] : null),
+    hear: (sentence) => (asksForWayLeft(sentence, kt2().routeGet?.()?.destination?.name) ? [] : null),
     run(doing) {
       const answer = timeLeft();
       doing.answer(answer);
@@ -459,7 +459,7 @@ export const COMMANDS: Command[] = [
     name: 'unmute-voice',
     hear: (sentence, said) =>
       wanted(/\b(?:unmute(?: yourself| voice)?|(?:speak|start (?:speaking|talking)) again|restore voice|turn (?:voice|sound) back on|turn (?:back )?on (?:voice|sound))\b/i)(sentence, said) ??
-      (app()._eyeMuted ? /^\W*(?:you (?:can|may) )?(?:now )?(?:speak|talk)(?: again| now| to me)*\W*$/i.exec(withoutWakeWords(said)) : null),
+      (kt2()._eyeMuted ? /^\W*(?:you (?:can|may) )?(?:now )?(?:speak|talk)(?: again| now| to me)*\W*$/i.exec(withoutWakeWords(said)) : null),
     run(doing) {
       setMuted(false);
       doing.answer("I'm back. How can I help?");
@@ -472,14 +472,14 @@ export const COMMANDS: Command[] = [
     run(doing, [, heard]) {
       const word = heard!.toLowerCase();
       const settings = getEyeSettings();
-      app().eyeWaveform?.setStatus('hazard');
-      setTimeout(() => app().eyeWaveform?.setStatus('idle'), HAZARD_SHOWN_MS);
+      kt2().eyeWaveform?.setStatus('hazard');
+      setTimeout(() => kt2().eyeWaveform?.setStatus('idle'), HAZARD_SHOWN_MS);
       if (settings.hazard === false) return doing.answer('Hazard detection is disabled in settings.');
-      if (!app().hazardOpen) return doing.answer(NO_REPORTS);
+      if (!kt2().hazardOpen) return doing.answer(NO_REPORTS);
       doing.answer(`${word} detected. Capturing evidence and preparing report.`);
       doing.safely('hazardOpen', () => {
-        app().hazardOpen!();
-        const submit = () => app().hazardSubmitFromVoice?.(HAZARDS.get(word) ?? 'hazard');
+        kt2().hazardOpen!();
+        const submit = () => kt2().hazardSubmitFromVoice?.(HAZARDS.get(word) ?? 'hazard');
         if (!settings.confirm) setTimeout(submit, SUBMIT_AFTER_MS);
       });
     },

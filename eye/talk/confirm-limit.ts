@@ -1,4 +1,4 @@
-import { app } from '../app.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { askWithCard } from '../question-card.ts';
 
 /** Asks whether a limit that was only heard is right. */
@@ -9,8 +9,8 @@ export function confirmLimit(mph: number, transcript: string, answer: (line: str
     text: `Save ${mph} MPH for this road?`,
     agree: '✓ Save',
     yes() {
-      if (!app().correctSpeedLimit) return answer("Speed limits can't be saved here.");
-      const isKept = app().correctSpeedLimit!(mph, { sourceType: 'voice', transcript });
+      if (!kt2().correctSpeedLimit) return answer("Speed limits can't be saved here.");
+      const isKept = kt2().correctSpeedLimit!(mph, { sourceType: 'voice', transcript });
       answer(isKept === false ? 'The speed limit could not be saved.' : `Speed limit saved as ${mph} miles per hour.`);
     },
     no: () => answer('Speed limit correction cancelled.'),

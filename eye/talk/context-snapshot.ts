@@ -1,5 +1,5 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
-import { app } from '../app.ts';
 import { storedPilotName } from './pilot.ts';
 
 export const CORE = 'korvel-eye-capability-core-v50';
@@ -17,7 +17,7 @@ const number = (value: unknown) => (value !== null && value !== undefined && Num
 
 /** Where the driver is and what the app can do, as every question to the co-pilot service tells it. */
 export function eyeContextSnapshot<Extra extends object>(extra?: Extra) {
-  const shared = app();
+  const shared = kt2();
   const fix = driverPlace() ?? shared.displayPosition ?? shared.rawGpsPosition;
   const route = attempt(() => shared.routeGet?.());
   const step = attempt(() => shared.routeGetCurrentStep?.());

@@ -1,6 +1,6 @@
 import { provide } from '../../browser/kt2.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
-import { app, page } from '../app.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { chatVision, isSceneQuestion } from '../scene.ts';
 import { toast } from '../shown.ts';
@@ -31,7 +31,7 @@ function contextLine({ road, speed, routeActive, destination }: ReturnType<typeo
 
 /** Opens a capture, which asks the driver before anything is sent. */
 function openCapture(intent: string, member: 'hazardOpen' | 'cameraOpen', line: string, requiresConfirmation: boolean, share: Share): Result {
-  const open = app()[member];
+  const open = kt2()[member];
   if (!open) {
     share.answer(`${member === 'hazardOpen' ? 'Hazard' : 'Camera'} capture is not connected yet.`);
     return { ok: false, intent, error: `${member}_missing` };
@@ -49,7 +49,7 @@ async function scan(intent: string, text: string, share: Share): Promise<Result>
   }
   share.think();
   await lookNow();
-  const vision = chatVision(page().KTVisionSceneMemory, Date.now());
+  const vision = chatVision(window.KTVisionSceneMemory, Date.now());
   const reply = (await eyeAskBackend(text, { userAskedVision: true, vision })) || describeScene();
   share.answer(reply);
   return { ok: true, intent, reply };
@@ -76,18 +76,18 @@ async function navigate(intent: string, destination: string, text: string, share
     return { ok: false, intent, error: 'destination_missing' };
   }
   // Whoever is on the way already hears first where they would go instead.
-  if (app().routeGet?.()?.active && !asksToGo(text)) {
+  if (kt2().routeGet?.()?.active && !asksToGo(text)) {
     share.ask(`Should I start a route to ${destination}?`, () => leadTo(destination));
     return { ok: true, intent, destination, prepared: true };
   }
-  if (app().eyeNavigateTo) {
+  if (kt2().eyeNavigateTo) {
     share.answer(`Preparing navigation to ${destination}.`);
     share.finish();
-    return app().eyeNavigateTo!(destination);
+    return kt2().eyeNavigateTo!(destination);
   }
-  if (app().searchSelectPlace) {
+  if (kt2().searchSelectPlace) {
     share.answer(`Searching for ${destination}.`);
-    app().searchSelectPlace!({ name: destination });
+    kt2().searchSelectPlace!({ name: destination });
     return { ok: true, intent, destination, prepared: true };
   }
   keepPendingDestination({ destination, source: CORE });
@@ -156,7 +156,7 @@ function onVoiceCommand(event: Event): void {
 }
 
 export function installCapabilityCore(): void {
-  const shared = app();
+  const shared = kt2();
   if (shared.eyeCapabilityCoreV1?.version === 'v50') {
     console.log('[Korvel Eye Capability Core] already loaded');
     return;

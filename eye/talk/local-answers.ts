@@ -1,8 +1,8 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PROFILE_KEY } from '../../lib/driver-profile.ts';
 import type { Sentence } from '../../lib/speech/sentence.ts';
 import { asksAgain, asksForTurn } from '../../lib/speech/way-questions.ts';
-import { app } from '../app.ts';
 import { latestWords, type Words } from '../voice.ts';
 import { shownScreen } from './capabilities.ts';
 import { storedPilotName } from './pilot.ts';
@@ -42,25 +42,25 @@ export function localAnswer(asked: string, sentence: Sentence): Words {
   if (has('what screen', 'which page', 'which screen') || /\bwhere am i(?! (?:supposed|turning)\b)/.test(asked))
     return `You are on the ${shownScreen() ?? 'map'} screen.`;
   if (has('speed limit', 'the limit') || /\bhow fast (?:can|may|should|am i allowed)\b/.test(asked)) {
-    const limit = app().currentRoadSpeedLimit;
+    const limit = kt2().currentRoadSpeedLimit;
     return limit ? `The speed limit here is ${limit} miles per hour.` : "I don't know the speed limit here.";
   }
   // Whether it is too fast is for whoever knows the limit, too.
   if (/\bhow fast (?:am|are)\b|\b(?:my|our|current|what) speed\b|^\W*(?:(?:what's|what is|tell me) )?(?:the )?speed\W*$/.test(asked)) {
-    const mph = app().currentSpeedMph ?? 0;
+    const mph = kt2().currentSpeedMph ?? 0;
     return mph > 0 ? `You are going ${Math.round(mph)} miles per hour.` : 'You are not moving right now.';
   }
   if (
     has('next turn', 'next maneuver') ||
     /where.*turn/.test(asked) ||
-    ((MISSED.test(asked) || asksAgain(sentence) || isTurnAsked(asked, sentence)) && app().routeGet?.()?.active)
+    ((MISSED.test(asked) || asksAgain(sentence) || isTurnAsked(asked, sentence)) && kt2().routeGet?.()?.active)
   )
     return nextTurn;
   // How far it is, or what lies on the route, others know.
   const isNamed = has('route', 'navigat', 'destination') && has('active', 'going', 'on');
   if (isNamed && (IS_ACTIVE.test(asked) || !sentence.clauses.some(({ act }) => act === 'wants')) && !/\b(?:how|when|what time|why|any|there)\b/.test(asked)) {
-    const route = app().routeGet?.();
-    const name = route?.active && route.destination && (route.destination.name || app().currentDestination);
+    const route = kt2().routeGet?.();
+    const name = route?.active && route.destination && (route.destination.name || kt2().currentDestination);
     return name ? `Navigating to ${name}.` : 'No active route right now.';
   }
   return '';

@@ -1,10 +1,10 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { pageAddress } from '../../browser/page/addresses.ts';
 import { leaveFor } from '../../browser/page/leave-page.ts';
 import { spokenName } from '../../browser/records/driver-name.ts';
 import { askJson } from '../../browser/requests.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
-import { app, page } from '../app.ts';
 import { ktExtractDestinationCommand } from '../destination-command.ts';
 import { chatVision, summarize } from '../scene.ts';
 import { keepPendingDestination } from './pending-destination.ts';
@@ -20,8 +20,8 @@ interface Reply {
 
 /** What the map page tells the chat service beside the driver's words. */
 export function pageContext() {
-  const { currentRoadName: road = null, activeHeading, ktRouteActive, currentDestination } = app();
-  const { view = 'map', speedMph = 0 } = page().KTState ?? {};
+  const { currentRoadName: road = null, activeHeading, ktRouteActive, currentDestination } = kt2();
+  const { view = 'map', speedMph = 0 } = window.KTState ?? {};
   const fix = driverPlace();
   return {
     page: 'kt-map',
@@ -29,7 +29,7 @@ export function pageContext() {
     vehicle: { speedMph, heading: activeHeading || null, moving: speedMph > 2, roadName: road },
     location: { lat: fix?.lat || null, lng: fix?.lng || null, road },
     route: { active: Boolean(ktRouteActive), destination: currentDestination || '' },
-    vision: chatVision(page().KTVisionSceneMemory, Date.now()),
+    vision: chatVision(window.KTVisionSceneMemory, Date.now()),
   };
 }
 
@@ -41,16 +41,16 @@ async function ktAsk(text: string): Promise<void> {
     ktRouteToDestinationQuery(destination);
     return;
   }
-  page().ktBubble?.('…');
+  window.ktBubble?.('…');
   try {
-    const body = { userId: page().currentDeviceId?.() ?? 'unknown-driver', message: text, pageContext: pageContext() };
+    const body = { userId: window.currentDeviceId?.() ?? 'unknown-driver', message: text, pageContext: pageContext() };
     const { ok, reply, text: plain } = (await askJson<Reply | null>('/api/korvel-eye/chat', { body })) ?? {};
     const answer = ok === true && ((typeof reply === 'object' ? reply.text : reply) || plain);
     if (!answer) throw new Error('no answer');
-    page().ktBubble?.(answer, ANSWER_MS);
-    if (!app()._eyeMuted) page().ktSpeak?.(answer);
+    window.ktBubble?.(answer, ANSWER_MS);
+    if (!kt2()._eyeMuted) window.ktSpeak?.(answer);
   } catch (error) {
-    page().ktBubbleClear?.();
+    window.ktBubbleClear?.();
     console.warn('[Korvel]', error);
   }
 }
@@ -63,8 +63,8 @@ function ktRouteToDestinationQuery(q: string): void {
     deviceStore.writeJson('kt_route_preference', { ...wishes, source: 'korvel_voice_destination', updatedAt: Date.now() }) &&
     keepPendingDestination({ q, lat: lat || null, lng: lng || null, ...wishes });
   if (!isKept) return;
-  page().ktBubble?.(`Finding the closest ${q}. Fastest route, no tolls.`, 5000);
-  if (!app()._eyeMuted) page().ktSpeak?.(`Finding the closest ${q}. Getting directions now.`);
+  window.ktBubble?.(`Finding the closest ${q}. Fastest route, no tolls.`, 5000);
+  if (!kt2()._eyeMuted) window.ktSpeak?.(`Finding the closest ${q}. Getting directions now.`);
   const address = pageAddress('search-v2', { q, mode: 'fastest', avoidTolls: 1, allowTolls: 0, localFirst: 1 });
   setTimeout(() => void leaveFor(address), LEAVE_AFTER_MS);
 }
@@ -74,7 +74,7 @@ export function installMapChat(): void {
   Object.assign(window, {
     ktAskKorvelEye: ktAsk,
     ktRouteToDestinationQuery,
-    ktGetSceneSummary: () => summarize(page().KTVisionSceneMemory, Date.now()),
+    ktGetSceneSummary: () => summarize(window.KTVisionSceneMemory, Date.now()),
     currentDisplayName: () => spokenName() || 'Driver',
   });
 }

@@ -1,3 +1,4 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
@@ -6,7 +7,6 @@ import type { Destination } from '../../lib/route/route-record.ts';
 import { readReply } from '../../lib/speech/answers.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
-import { app, page } from '../app.ts';
 import { type Answers, askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
@@ -46,10 +46,10 @@ export function giveUpWay(): boolean {
 export const eyeNavigateTo = (destination?: string): Promise<Outcome> => lead(destination);
 
 /** The same of a place as the driver named it. */
-export const leadTo = (place: string): void => void app().eyeNavigateTo?.(place.toLowerCase());
+export const leadTo = (place: string): void => void kt2().eyeNavigateTo?.(place.toLowerCase());
 
 /** The same of one that they only want to find: nothing but their yes ends the way that they are on. */
-export const findFor = (place: string): void => void lead(place.toLowerCase(), undefined, Boolean(app().routeGet?.()?.active));
+export const findFor = (place: string): void => void lead(place.toLowerCase(), undefined, Boolean(kt2().routeGet?.()?.active));
 
 /** What else may be said to the offer of a place. */
 export const aboutPlace = (name: string): Pick<Answers, 'elsewhere' | 'howFar'> => ({
@@ -84,7 +84,7 @@ const NO_NAME = /\b(?:it|this|that|me|you)\b/i;
 /** Whoever has been asked for a place may say no more than "Boston". */
 function nameIn(answer: string): string | null {
   const [clause, ...others] = readSentence(answer, true).clauses;
-  if (!clause || others.length || /asks|forbids/.test(clause.act) || NO_NAME.test(answer) || app().isEyeCommand?.(answer)) return null;
+  if (!clause || others.length || /asks|forbids/.test(clause.act) || NO_NAME.test(answer) || kt2().isEyeCommand?.(answer)) return null;
   return readSentence(`take me to ${clause.words}`).route?.name ?? null;
 }
 
@@ -143,9 +143,9 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
     return await start(found, isWanted);
   } catch (error) {
     if (!isWanted()) return GIVEN_UP;
-    app()._eyeAutoNav = false;
+    kt2()._eyeAutoNav = false;
     console.error('[Korvel Eye] navigation failed', error);
-    const isGuided = app().routeGet?.()?.active;
+    const isGuided = kt2().routeGet?.()?.active;
     if ((isGuided || !hasScreens()) && !(await isConnected())) {
       tell(`I can't look up ${destination}. Try again in a moment.`);
       return failed('no connection');
@@ -166,14 +166,14 @@ function tell(line: string, onSaid?: () => void): void {
 
 async function start(place: Destination, isWanted: () => boolean): Promise<Outcome> {
   const short = place.name.slice(0, SHORT);
-  if (!app().searchExecuteAutoNav) {
+  if (!kt2().searchExecuteAutoNav) {
     openSearch(`Opening navigation for ${place.name}.`, place.name);
     return { ...failed('searchExecuteAutoNav not ready'), destination: place };
   }
   tell(`Found ${place.name}. Building your route now.`);
   toast(`📍 ${short}`);
   const greeting = `Starting route to ${place.name}. Drive safe.`;
-  await app().searchExecuteAutoNav!(place, greeting, isWanted);
+  await kt2().searchExecuteAutoNav!(place, greeting, isWanted);
   if (!isWanted()) return GIVEN_UP;
   setOutAt = Date.now();
   if (hasScreens()) {
@@ -218,7 +218,7 @@ async function savedNamed(text: string): Promise<Destination | null | undefined>
 
 const features = async (query: string) => {
   const { lat, lng } = driverPlace() ?? {};
-  return (await page().ktSearchGeocode!(query, lat, lng)).features;
+  return (await window.ktSearchGeocode!(query, lat, lng)).features;
 };
 
 type Feature = Awaited<ReturnType<typeof features>>[number];
@@ -252,7 +252,7 @@ const WANTS_ANOTHER =
  * On a page with screens nobody needs a finger for the first either.
  */
 function offerSearch(found: string, query: string, first?: Destination): void {
-  const isGuided = app().routeGet?.()?.active;
+  const isGuided = kt2().routeGet?.()?.active;
   if (first && (isGuided || hasScreens())) {
     if (!isGuided) showSearch(query);
     const since = Date.now();
@@ -261,7 +261,7 @@ function offerSearch(found: string, query: string, first?: Destination): void {
       no: (said) => void (isGuided && !GIVES_UP.test(said) && offerSearch('There are others.', query)),
       read(said) {
         // Whoever has tapped another one by now means that.
-        if ((app()._searchRoutesReadyAt ?? 0) > since) return null;
+        if ((kt2()._searchRoutesReadyAt ?? 0) > since) return null;
         return readReply(said) ?? (startsDrive(said) ? 'yes' : WANTS_ANOTHER.test(said) ? 'no' : null);
       },
     });
@@ -270,7 +270,7 @@ function offerSearch(found: string, query: string, first?: Destination): void {
 }
 
 function showSearch(query: string): void {
-  const search = () => void app().searchQuery?.(readDestination(query).query);
+  const search = () => void kt2().searchQuery?.(readDestination(query).query);
   if (!hasScreens()) return search();
   showScreen('search');
   setTimeout(search, SEARCH_AFTER_MS);
@@ -289,5 +289,5 @@ function openSearch(line: string, query: string): void {
     showSearch(query);
   };
   tell(line, open);
-  setTimeout(open, app()._eyeMuted ? SEARCH_AFTER_MS : LEAVE_AT_LATEST_MS);
+  setTimeout(open, kt2()._eyeMuted ? SEARCH_AFTER_MS : LEAVE_AT_LATEST_MS);
 }

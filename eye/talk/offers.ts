@@ -1,6 +1,6 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import { isQuestion, type Sentence } from '../../lib/speech/sentence.ts';
-import { app } from '../app.ts';
 import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
 import { speak } from '../voice.ts';
@@ -18,11 +18,11 @@ function tell(line: string): void {
   speak(line);
 }
 
-const isTurning = () => metresToTurn() > 0 && metresToTurn() < AT_TURN_M && (app().currentSpeedMph ?? 0) > ROLLING_MPH;
+const isTurning = () => metresToTurn() > 0 && metresToTurn() < AT_TURN_M && (kt2().currentSpeedMph ?? 0) > ROLLING_MPH;
 
 /** The route service knows the roads as they are now. A new route announces itself. */
 export async function lookForAnotherWay(): Promise<void> {
-  const { rerouteController, routeGet } = app();
+  const { rerouteController, routeGet } = kt2();
   if (!routeGet?.()?.active) return tell('No route is active.');
   // A way is asked for from a little ahead, which at a corner is on the wrong road.
   for (let waited = 0; waited < TURNS_WITHIN_S && isTurning(); waited += 1) await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -44,7 +44,7 @@ const PLACES: Partial<Record<Family['name'], string>> = {
 /** What a yes to the others does. */
 const ACCEPTED: Partial<Record<Family['name'], () => void>> = {
   stress: () => void openScreen('opendrive'),
-  police: () => app().hazardOpen?.(),
+  police: () => kt2().hazardOpen?.(),
   traffic: () => void lookForAnotherWay(),
 };
 
@@ -55,16 +55,16 @@ export const isOfferFor = ({ name }: Family, sentence: Sentence): boolean =>
   (name === 'traffic' && sentence.clauses.some(({ words }) => /\bavoid\b|\baround (?:it|th)/i.test(words)));
 
 export function makeOffer(family: Family, sentence: Sentence, share: Share): void {
-  app()._lastPassiveIntent = family.name;
+  kt2()._lastPassiveIntent = family.name;
   if (family.name === 'traffic_stop') {
-    if (app().trafficStopStart) {
-      app().trafficStopStart!('voice');
+    if (kt2().trafficStopStart) {
+      kt2().trafficStopStart!('voice');
       share.answer(family.reply);
     } else share.answer("Stay calm. Safety mode isn't available here.");
     return;
   }
   // Who is guided keeps their map until they want to see something else.
-  if (family.name === 'food' && !app().routeGet?.()?.active) showScreen('search');
+  if (family.name === 'food' && !kt2().routeGet?.()?.active) showScreen('search');
   // Who only wants to see it hasn't said how it is.
   const reply =
     isQuestion(sentence) || /^(?:show|check)\b/i.test(sentence.clauses[0]?.words ?? '')

@@ -1,11 +1,11 @@
 import { provide } from '../../browser/kt2.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { heardAs, isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { mayNeedHelp } from '../../lib/speech/overheard.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
 import { lacksPlace } from '../../lib/speech/unfinished.ts';
-import { app } from '../app.ts';
 import { dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
 import { isSosStarting, toast } from '../shown.ts';
@@ -44,7 +44,7 @@ function readHeard(said: string): Sentence {
 
 /** Whoever may need help comes before all else that they have said. */
 function helpFirst(said: string, sentence: Sentence, share: Share): boolean {
-  if (!sentence.help || !app().sosTrigger) return false;
+  if (!sentence.help || !kt2().sosTrigger) return false;
   if (isSosStarting()) {
     // It is on its way.
     share.finish();
@@ -64,7 +64,7 @@ function runCommand(said: string, sentence: Sentence, share: Share, commands = C
     const heard = hear(sentence, said);
     if (!heard) continue;
     // Among others in the car it may be said to somebody else.
-    if (leaves && isOverheard() && app().routeGet?.()?.active) {
+    if (leaves && isOverheard() && kt2().routeGet?.()?.active) {
       share.ask(`Should I ${leaves}?`, () => run(doingWith(joinRequest('router')), heard, sentence), { isFinal: true });
       return true;
     }
@@ -94,7 +94,7 @@ const doingWith = ({ answer }: Share): Doing => ({
 });
 
 /** The capability core takes these at their word: there is nothing to offer, and nobody to ask. */
-const opensCapture = (said: string) => Boolean(app().eyeDo) && /capture|ride_post/.test(eyeClassifyIntent(said).intent);
+const opensCapture = (said: string) => Boolean(kt2().eyeDo) && /capture|ride_post/.test(eyeClassifyIntent(said).intent);
 
 /** Answers what no command takes. */
 function converse(said: string, sentence: Sentence, share: Share): void {
@@ -107,7 +107,7 @@ function converse(said: string, sentence: Sentence, share: Share): void {
     share.finish();
     askWhereTo();
   } else if (family && isOfferFor(family, sentence)) makeOffer(family, sentence, share);
-  else if (app().hazardOpen && tellsOfDanger(sentence)) share.ask('Want me to report that?', () => app().hazardOpen?.());
+  else if (kt2().hazardOpen && tellsOfDanger(sentence)) share.ask('Want me to report that?', () => kt2().hazardOpen?.());
   else if (isSceneQuestion(said)) void describe(share);
   else {
     const answer = localAnswer(withoutWakeWords(said), sentence);
@@ -139,10 +139,10 @@ function route(said: unknown): Result {
 
 const eyeCommand = (said = ''): Result =>
   asOneRequest(() => {
-    if (said && app().routeGet?.()?.active) {
+    if (said && kt2().routeGet?.()?.active) {
       const share = joinRequest('router');
       // Behind the answer, and not at all when the request was a report itself.
-      setTimeout(() => share.afterwards(() => app().eyePassiveHazardCheck?.(said)));
+      setTimeout(() => share.afterwards(() => kt2().eyePassiveHazardCheck?.(said)));
     }
     eyeLog('command', said);
     return route(said);
@@ -161,7 +161,7 @@ function isEyeCommand(said: string): boolean {
 export function installEyeRouter(): void {
   installVoiceWatch();
   installSpokenSos();
-  const shared = app();
+  const shared = kt2();
   if (isMuteStored()) shared._eyeMuted = true;
   provide({
     getEyeSettings,
@@ -174,7 +174,7 @@ export function installEyeRouter(): void {
     eyePassiveHazardCheck,
     eyeCommand,
     isEyeCommand,
-    offerHelp: () => app().sosTrigger && offerHelp(joinRequest('router')),
+    offerHelp: () => kt2().sosTrigger && offerHelp(joinRequest('router')),
     msgCenterHandleVoice: eyeCommand,
   });
   (shared._gpsSubscribers ??= []).push(checkOneWay);

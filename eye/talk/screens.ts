@@ -1,6 +1,6 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { pageAddress } from '../../browser/page/addresses.ts';
 import { leaveFor } from '../../browser/page/leave-page.ts';
-import { app } from '../app.ts';
 import { show } from '../shown.ts';
 import { speak } from '../voice.ts';
 
@@ -22,19 +22,19 @@ export const hasScreens = () => document.querySelector('[data-screen]') !== null
 
 /** What lies over a screen would hide it. */
 export function showScreen(name: string): void {
-  app().closePanels?.();
-  app().screenShow?.(name);
+  kt2().closePanels?.();
+  kt2().screenShow?.(name);
 }
 
 /** Shows what the driver asked to see; false when there is no such thing. */
 export function openScreen(name: string): boolean {
   if (hasScreens()) {
     showScreen(name);
-    return Boolean(app().screenShow);
+    return Boolean(kt2().screenShow);
   }
   if (name === 'map' || name === 'ar') {
-    app().chooseSurface?.(name === 'ar' ? 'eye' : 'map', 'voice');
-    return Boolean(app().chooseSurface);
+    kt2().chooseSurface?.(name === 'ar' ? 'eye' : 'map', 'voice');
+    return Boolean(kt2().chooseSurface);
   }
   const target = PAGES[name];
   if (!target) return false;

@@ -1,10 +1,10 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/voice/page-voice.ts';
 import { isSpeaking, onLineEnd, saidLately } from '../../browser/voice/speech.ts';
 import { isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
 import { LISTENS } from '../../lib/speech/echo.ts';
 import { readOverheardReply } from '../../lib/speech/overheard.ts';
-import { app } from '../app.ts';
 import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
 import type { Share } from '../request.ts';
@@ -41,7 +41,7 @@ export function offerHelp(share: Share, otherwise?: () => void): void {
 
 /** Who watches the road learns of it, also from a muted Eye, and has all the seconds after that to stop it. */
 export function startSos(): void {
-  if (!app().sosTrigger) return;
+  if (!kt2().sosTrigger) return;
   makeWay();
   // A turn may be called before it.
   const before = isSpeaking() ? timeToSay(saidLately.at(-1)) : 0;
@@ -49,7 +49,7 @@ export function startSos(): void {
     noteSaid = resolve;
     setTimeout(resolve, before + BEGINS_WITHIN_MS + timeToSay(STARTED));
   });
-  void app().sosTrigger!(isSaid);
+  void kt2().sosTrigger!(isSaid);
   if (!say(STARTED, ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true })) noteSaid();
 }
 

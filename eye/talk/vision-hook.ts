@@ -1,6 +1,6 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
-import { app } from '../app.ts';
 import { toast } from '../shown.ts';
 import { eyeLog } from './diagnostics.ts';
 
@@ -42,5 +42,5 @@ export function eyeVisionHook(label: string, confidence: number, meta?: { frameI
   if (score >= HAZARD_FROM && HAZARDS.some((hazard) => String(label).toLowerCase().includes(hazard))) {
     toast(`👁️ ${label} detected — say "report ${label}" to flag it`);
   }
-  app()._lastVisionLabel = { label, confidence, ts: Date.now(), meta };
+  kt2()._lastVisionLabel = { label, confidence, ts: Date.now(), meta };
 }

@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { kt2 } from '../../browser/kt2.ts';
 import { newReportId } from '../../browser/records/known-reports.ts';
 import { sentLater } from '../../browser/records/outbox.ts';
 import { noteReport } from '../../browser/records/reports.ts';
@@ -7,7 +8,6 @@ import { notePlace } from '../../browser/records/seen-place.ts';
 import { sendWaiting } from '../../browser/records/send-outbox.ts';
 import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
-import { app, page } from '../app.ts';
 import { askDriver } from '../question.ts';
 import type { SceneSummaryItem } from '../scene.ts';
 import { hazardSightings } from './hazard-sightings.ts';
@@ -28,7 +28,7 @@ const LEAST_MPH = 3;
 const OPEN_MS = 20_000;
 
 function say(line: string): void {
-  if (!app()._eyeMuted) page().ktSpeak?.(line);
+  if (!kt2()._eyeMuted) window.ktSpeak?.(line);
 }
 
 let takeBackQuestion = () => {};
@@ -43,7 +43,7 @@ function takeProposal(): HazardProposal | null {
 
 function withdrawProposal(): void {
   takeProposal();
-  page().ktBubbleClear?.();
+  window.ktBubbleClear?.();
 }
 
 function ktDismissHazard(): void {
@@ -52,7 +52,7 @@ function ktDismissHazard(): void {
 }
 
 function tell(line: string): void {
-  page().ktBubble?.(line, 4000);
+  window.ktBubble?.(line, 4000);
   say(line);
 }
 
@@ -66,7 +66,7 @@ async function ktConfirmHazard(): Promise<void> {
     return;
   }
   takeProposal();
-  page().ktBubble?.('Submitting hazard report…');
+  window.ktBubble?.('Submitting hazard report…');
   const id = newReportId();
   const body = { type, label: description, lat, lng, note: description, source: 'korvel_eye', confidence: 1, severity: 'low' };
   const words = { taken: 'Hazard reported.', failed: 'Report not accepted' };
@@ -80,7 +80,7 @@ async function ktConfirmHazard(): Promise<void> {
       return;
     }
     console.warn('[Hazard] not taken', reply.error, reply.detail);
-    page().ktBubble?.(reply.detail || 'Report not accepted.', 4000);
+    window.ktBubble?.(reply.detail || 'Report not accepted.', 4000);
     say("The report wasn't accepted.");
   } catch (error) {
     console.warn('[Hazard] not sent yet', error);
@@ -137,7 +137,7 @@ export function installHazardProposals(): void {
   const sightings = hazardSightings();
   const check = (canWait: boolean) => {
     const pace = window.KTProactive;
-    const { speedMph = 0 } = page().KTState ?? {};
+    const { speedMph = 0 } = window.KTState ?? {};
     if (!window.ktEyeAwarenessEnabled?.() || !pace?.enabled || pace.pendingHazard || speedMph < LEAST_MPH) return;
     if (canWait && Date.now() - pace.lastHazardCheck < pace.hazardCheckMs) return;
     pace.lastHazardCheck = Date.now();

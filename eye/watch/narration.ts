@@ -1,5 +1,5 @@
+import { kt2 } from '../../browser/kt2.ts';
 import { askJson } from '../../browser/requests.ts';
-import { app, page } from '../app.ts';
 import { pageContext } from '../talk/map-chat.ts';
 import { isAskedAbout } from './hazard-sightings.ts';
 
@@ -20,8 +20,8 @@ interface Reply {
 /** Has the service describe the scene, when there is something that the driver hasn't just heard of. */
 async function narrate(): Promise<void> {
   const pace = window.KTProactive;
-  const { speedMph = 0 } = page().KTState ?? {};
-  if (!window.ktEyeAwarenessEnabled?.() || !pace?.enabled || app()._eyeMuted) return;
+  const { speedMph = 0 } = window.KTState ?? {};
+  if (!window.ktEyeAwarenessEnabled?.() || !pace?.enabled || kt2()._eyeMuted) return;
   if (speedMph < LEAST_MPH || pace.pendingHazard || Date.now() - pace.lastNarration < pace.narrationIntervalMs) return;
   const vision = window.ktGetSceneSummary?.();
   const scene = vision?.[0]?.class;
@@ -39,11 +39,11 @@ async function narrate(): Promise<void> {
   try {
     const reply = await askJson<Reply | null>('/api/korvel-eye/chat', { body, timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true });
     const text = typeof reply?.reply === 'object' ? reply.reply.text : reply?.reply;
-    if (reply?.ok === false || typeof text !== 'string' || text.length < SHORTEST_ANSWER || app()._eyeMuted) return;
+    if (reply?.ok === false || typeof text !== 'string' || text.length < SHORTEST_ANSWER || kt2()._eyeMuted) return;
     // Meanwhile the Eye has asked something, and listens.
     if (pace.pendingHazard) return;
-    page().ktBubble?.(text, SHOWN_MS);
-    page().ktSpeak?.(text);
+    window.ktBubble?.(text, SHOWN_MS);
+    window.ktSpeak?.(text);
   } catch (error) {
     console.warn('[Proactive]', error);
   }
