@@ -36,7 +36,8 @@ export function routeEndpoints(app: Express, streets: Streets, faults: Faults): 
       asFeatures,
     };
     const found = await streets.ways(search, { ...askerOf(request), isWanted: () => !response.destroyed });
-    if (found) response.type('json').send(found);
+    // Express would count the letters of a far way and make a fingerprint of them, while others wait.
+    if (found) response.type('json').end(found);
     else response.json({ ok: false, error: 'no_route' });
   });
 

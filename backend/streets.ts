@@ -7,8 +7,8 @@ import type { Asker } from './turns.ts';
  * Null and empty lists mean that nothing is there; when nobody can tell now, a call fails.
  */
 export interface Streets {
-  /** The answer to a route request as JSON text, or null when no way leads there or nobody wants it any more. */
-  ways(request: RouteRequest, caller: Caller): Promise<string | null>;
+  /** The answer to a route request as JSON, or null when no way leads there or nobody wants it any more. */
+  ways(request: RouteRequest, caller: Caller): Promise<string | Buffer | null>;
   /** Somebody sets out on one of those ways. Some pages tell only where to. */
   setOut(way: { routeId: string | null; destination: LatLng | null }): void;
   /** Places that a driver names, by name, address or kind; the likeliest first. Private words are told to nobody outside. */

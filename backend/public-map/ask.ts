@@ -16,6 +16,9 @@ const LONGEST_ANSWER = 50_000_000;
 /** Too much was asked for, which is no fault of the service. */
 export class TooLong extends Error {
   readonly status = 503;
+  constructor() {
+    super('The map service has more to say than there is room for.');
+  }
 }
 
 export const nobodyKnows = (why: string) => Object.assign(new Error(`The map service doesn't answer: ${why}.`), { status: 503 });
@@ -41,19 +44,32 @@ interface Question {
   caller?: Asker & Partial<Caller>;
 }
 
-export interface Answer {
+export interface Answer<Json = unknown> {
   /** Below 500, and never 429. */
   status: number;
-  json: unknown;
+  json: Json;
 }
 
-export type Ask = (address: string, question?: Question) => Promise<Answer>;
+export type Ask<Json = unknown> = (address: string, question?: Question) => Promise<Answer<Json>>;
+
+/** An answer as it came. */
+export type Parts = Uint8Array<ArrayBuffer>[];
+type Read<Json> = (parts: Parts, caller: Asker) => Promise<Json>;
+
+const parse: Read<unknown> = async (parts, caller) => {
+  await letOthersPass(caller);
+  return JSON.parse(Buffer.concat(parts).toString());
+};
+/** For who reads it elsewhere. */
+export const unread: Read<Parts> = async (parts) => parts;
 
 /**
  * Gives a function that asks one service: one question after the other, or `everyMs` apart, as it wants. Whoever has asked
  * the least lately goes first. It fails when nobody knows now, and at once while the service rests.
  */
-export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
+export function serviceAsker(timeoutMs: number, everyMs?: number): Ask;
+export function serviceAsker<Json>(timeoutMs: number, everyMs: number, read: Read<Json>): Ask<Json>;
+export function serviceAsker(timeoutMs: number, everyMs?: number, read: Read<unknown> = parse): Ask {
   const turn = oneByOne();
   let lastAt = -Infinity;
   let restsUntil = 0;
@@ -80,9 +96,7 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
         const after = Number(response.headers.get('retry-after')) * 1000;
         throw fail(`status ${status}`, Math.min(Math.max(rest, after || 0), LONGEST_NAMED_MS));
       }
-      const text = await textOf(response);
-      await letOthersPass(caller);
-      const json = JSON.parse(text) as unknown;
+      const json = await read(await partsOf(response), caller);
       rest = FIRST_REST_MS;
       return { status, json };
     } catch (error) {
@@ -106,13 +120,13 @@ export function serviceAsker(timeoutMs: number, everyMs?: number): Ask {
   };
 }
 
-async function textOf(response: Response): Promise<string> {
-  const parts: Uint8Array[] = [];
+async function partsOf(response: Response): Promise<Parts> {
+  const parts: Parts = [];
   let size = 0;
   for await (const part of response.body ?? []) {
     parts.push(part);
     size += part.length;
-    if (size > LONGEST_ANSWER) throw new TooLong('The map service has more to say than there is room for.');
+    if (size > LONGEST_ANSWER) throw new TooLong();
   }
-  return Buffer.concat(parts).toString();
+  return parts;
 }

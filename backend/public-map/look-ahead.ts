@@ -20,13 +20,19 @@ const AT_END_M = 300;
 const NEARBY_M = 700;
 const AHEAD_M = [0, 1000, 2000, 3000, 4000];
 
-interface Way {
+/** One that a driver may choose. */
+export interface OfferedWay {
   id: string;
   end: LngLat;
   squares: Square[];
+}
+
+interface Way extends OfferedWay {
   /** Where on the way each of them comes. */
   places: Map<Square, number>;
 }
+
+export const wayAlong = (line: LngLat[]): OfferedWay => ({ id: randomUUID(), end: line.at(-1)!, squares: squaresAlong(line) });
 
 /** Fetches what lies ahead of drivers before they are there, with few questions. */
 export function lookAhead(squares: MapSquares<OnRoad>) {
@@ -52,14 +58,10 @@ export function lookAhead(squares: MapSquares<OnRoad>) {
   const fetchFrom = (way: Square[], from: number) => squares.fetch(way.slice(from, from + MOST_AT_ONCE));
 
   return {
-    /** Keeps the ways that somebody chooses from, the likeliest first. Gives their ids. */
-    remember(lines: LngLat[][]): string[] {
-      const added = lines.map((line): Way => {
-        const along = squaresAlong(line);
-        return { id: randomUUID(), end: line.at(-1)!, squares: along, places: new Map(along.map((square, i) => [square, i])) };
-      });
+    /** Keeps the ways that somebody chooses from, the likeliest first. */
+    remember(offered: OfferedWay[]): void {
+      const added = offered.map((way): Way => ({ ...way, places: new Map(way.squares.map((square, i) => [square, i])) }));
       keep([...added, ...waysNow()]);
-      return added.map(({ id }) => id);
     },
     setOut({ routeId, destination }: Parameters<Streets['setOut']>[0]): void {
       const isThere = ({ end: [lng, lat] }: Way) => destination !== null && distanceBetween(destination.lat, destination.lng, lat, lng) < AT_END_M;

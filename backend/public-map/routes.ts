@@ -3,8 +3,7 @@ import { followerInstruction } from '../../lib/guidance/maneuver-wording.ts';
 import { answerWith } from '../routing/answer.ts';
 import type { Preferences, RouteChoice, RouteOption, RouteRequest, RouteType, Step } from '../routing/route-option.ts';
 import { mostDriven, wayName } from '../routing/way-name.ts';
-import type { Caller } from '../streets.ts';
-import { type Ask, nobodyKnows, TooLong } from './ask.ts';
+import { type Answer, nobodyKnows, TooLong } from './ask.ts';
 
 type RoadClass = 'motorway' | 'toll' | 'ferry';
 
@@ -72,8 +71,14 @@ const KINDS: Record<RouteType, { personality: string; cost: (way: Way) => number
   eco: { personality: 'Shortest', cost: ({ distance }) => distance },
 };
 
-/** Ways from an OSRM server. `remember` gives the ids under which the chosen one is known later. */
-export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]) => string[]) {
+interface Help {
+  ask: (address: string) => Promise<Answer>;
+  /** Gives the ids under which the chosen way is known later. */
+  remember: (lines: LngLat[][]) => string[];
+}
+
+/** Ways from an OSRM server. */
+export function routeFinder(osrm: string) {
   const refusedAt = new Map<RoadClass, number>();
   /** Legs that came with the one before them, until they are asked for. */
   const onwardLegs = new Map<string, Found & { points: number }>();
@@ -95,7 +100,7 @@ export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]
   };
 
   /** Asks again without what the server can't do, or what leaves no way. */
-  async function find(request: RouteRequest, caller: Caller): Promise<Found> {
+  async function find(request: RouteRequest, ask: Help['ask']): Promise<Found> {
     const { origin, destination, heading, onward = [] } = request;
     const places = [origin, destination, ...onward].map(textOf).join(';');
     const wishes = new Map(Object.entries({ alternatives: String(MOST_ALTERNATIVES), steps: 'true', geometries: 'geojson', overview: 'false' }));
@@ -108,7 +113,7 @@ export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]
     if (without && Date.now() - (refusedAt.get(without) ?? -Infinity) < REFUSES_MS) without = undefined;
     for (;;) {
       const query = [...wishes, ...(without ? [['exclude', without]] : [])].map((wish) => wish.join('=')).join('&');
-      const answer = (await ask(`${osrm}/route/v1/driving/${places}?${query}`, { caller })).json as RouteAnswer;
+      const answer = (await ask(`${osrm}/route/v1/driving/${places}?${query}`)).json as RouteAnswer;
       if (answer.code === 'InvalidValue' && without) refusedAt.set(without, Date.now());
       // No road leads that way just there.
       if (answer.code === 'NoSegment' && wishes.delete('bearings')) wishes.delete('radiuses');
@@ -121,15 +126,15 @@ export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]
    * Who goes by several places asks leg by leg, but the server is asked once for all. It has no alternatives then, so legs
    * on roads that the driver doesn't want are looked for by themselves.
    */
-  async function findLeg(request: RouteRequest, caller: Caller): Promise<Found> {
+  async function findLeg(request: RouteRequest, ask: Help['ask']): Promise<Found> {
     const { origin, destination, onward = [], preferences } = request;
     const keyOf = (from: LatLng, to: LatLng) => [textOf(from), textOf(to), JSON.stringify(preferences)].join(' ');
     const known = takeLeg(keyOf(origin, destination));
     if (known) return known;
-    const findAlone = () => find({ ...request, onward: [] }, caller);
+    const findAlone = () => find({ ...request, onward: [] }, ask);
     let found: Found;
     try {
-      found = await find(request, caller);
+      found = await find(request, ask);
     } catch (error) {
       if (error instanceof TooLong && onward.length) return findAlone();
       throw error;
@@ -149,9 +154,9 @@ export function routeFinder(osrm: string, ask: Ask, remember: (lines: LngLat[][]
     return isWanted(ways[0]!) ? only(legs[0]!) : findAlone();
   }
 
-  return async (request: RouteRequest, caller: Caller): Promise<string | null> => {
+  return async (request: RouteRequest, { ask, remember }: Help): Promise<string | null> => {
     if (metresBy([request.origin, request.destination, ...(request.onward ?? [])]) > FARTHEST_M) return null;
-    const { answer, without } = await findLeg(request, caller);
+    const { answer, without } = await findLeg(request, ask);
     const { code, routes = [] } = answer;
     if (code === 'NoRoute' || code === 'NoSegment') return null;
     if (code !== 'Ok') throw nobodyKnows(code);
