@@ -25,7 +25,7 @@ import { speech } from './speech.ts';
 import { stability } from './stability.ts';
 import { isNewName, isToldBefore, type Maneuver, maneuverAt } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
-import { cleanInstruction, maneuverText, spokenDistance } from './wording.ts';
+import { cleanInstruction, maneuverText } from './wording.ts';
 
 const EVERY_MS = 1000;
 const LOG_EVERY_MS = 1500;
@@ -74,7 +74,7 @@ const lineFor = (maneuver: Maneuver, distance: string) => `${maneuverText(maneuv
 function lineAt(maneuver: Maneuver, metres: number): string {
   const text = maneuverText(maneuver);
   if (metres === Infinity) return `Next, ${text.charAt(0).toLowerCase()}${text.slice(1)}.${nextSpoken()}`;
-  return metres < HERE_M ? `${text}.${nextSpoken()}` : lineFor(maneuver, spokenDistance(metres));
+  return metres < HERE_M ? `${text}.${nextSpoken()}` : lineFor(maneuver, distanceWords(metres));
 }
 
 /** Who knows that the signal is weak needn't hear so with each turn. */
