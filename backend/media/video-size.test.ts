@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
+import { quickest } from '../../test/kit/quickest.ts';
 import { film } from './test-video.ts';
 import { isPlayableVideo } from './video-size.ts';
 
@@ -25,7 +26,6 @@ test('each frame counts, and what can not be read is not played', () => {
 
 test('a name of zeros is read as fast as any other', () => {
   const odd = film([[640, 480]], Buffer.alloc(0), `V_VP8${'\0'.repeat(100_000)}x`);
-  const begun = performance.now();
   expect([odd, film([[640, 480]], Buffer.alloc(0), 'V_VP8\0\0')].map(isPlayableVideo)).toEqual([false, true]);
-  expect(performance.now() - begun).toBeLessThan(1000);
+  expect(quickest(() => isPlayableVideo(odd), 1000)).toBeLessThan(1000);
 });

@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
+import { quickest } from '../../test/kit/quickest.ts';
 import { kindDescribed } from './place-kinds.ts';
 
 test('other words beside a kind are looked for one behind the other, at once', () => {
   const isFound = (words: string, name: string) => kindDescribed(words)?.fits?.test(name);
   expect([isFound('thai garden restaurant', 'Old Thai Tea Garden'), isFound('garden thai restaurant', 'Old Thai Tea Garden')]).toEqual([true, false]);
   expect([isFound('ban ban restaurant', 'Banana'), isFound('la la restaurant', 'Lava')]).toEqual([false, false]);
-  const begun = performance.now();
-  expect(isFound(`${'e '.repeat(9)}zq restaurant`, 'e'.repeat(60))).toBe(false);
-  expect(performance.now() - begun).toBeLessThan(1000);
+  expect(quickest(() => isFound(`${'e '.repeat(9)}zq restaurant`, 'e'.repeat(60)), 500)).toBeLessThan(500);
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { quickest } from '../../test/kit/quickest.ts';
 import { isCalledOff, isFalseAlarm, isPlainYes, readAnswer } from './answers.ts';
 import { corrected } from './correction.ts';
 import { placeNamed, readSentence } from './sentence.ts';
@@ -270,16 +271,8 @@ test.each([
 
 test('no words take much longer to read than a story of that length', () => {
   const longest = (words: string) => `${words} `.repeat(2000).slice(0, 2000);
-  const msFor = (said: string) => {
-    const begun = performance.now();
-    readSentence(said);
-    return performance.now() - begun;
-  };
-  /** The machine may be busy with something else for most of the time: one quick reading shows that nothing holds it up. */
-  const READINGS = 40;
-  const story = longest('my sister told the children of a long summer by the lake with boats and birds');
-  const usual = Math.min(...Array.from({ length: READINGS }, () => msFor(story)));
-  const isSlow = (words: string) => !Array.from({ length: READINGS }).some(() => msFor(longest(words)) <= 20 * usual);
+  const story = quickest(() => readSentence(longest('my sister told the children of a long summer by the lake with boats and birds')));
+  const isSlow = (words: string) => quickest(() => readSentence(longest(words)), 20 * story) > 20 * story;
   const slow = ['find', 'get', 'near', 'fast', 'so', 'and', 'please', 'is to find a'].filter(isSlow);
   expect(slow).toEqual([]);
 });
