@@ -357,8 +357,10 @@ export function installSearchScreen(): void {
     screenShow(name: string, isBack?: boolean) {
       show?.(name, isBack);
       if (name !== 'search') return;
+      const before = chosen;
       setTimeout(() => {
-        if (!input()?.value || hasMovedOn()) search();
+        // Whoever has chosen a place already may be looking at its matches.
+        if (chosen === before && (!input()?.value || hasMovedOn())) search();
         input()?.focus();
         void askProfilePage();
       }, 100);
