@@ -26,22 +26,23 @@ function start(): Worker {
   return started;
 }
 
-function order(what: Order): void {
-  worker ??= start();
-  worker.postMessage(what, [what.port]);
+function order(what: Order): Worker {
+  const asked = (worker ??= start());
+  asked.postMessage(what, [what.port]);
   clearTimeout(resting);
   resting = setTimeout(() => {
     void worker?.terminate();
     worker = null;
   }, REST_MS).unref();
+  return asked;
 }
 
 /** Gives what the thread says next. It fails when the thread has ended, also at an earlier time. */
-function listenTo(port: MessagePort): () => Promise<Said> {
+function listenTo(port: MessagePort, asked: Worker): () => Promise<Said> {
   const ended = new Promise<never>((_, reject) => {
     port.once('close', () => {
-      // It takes a while to go, and nobody else should ask it.
-      worker = null;
+      // It takes a while to go, and nobody else should ask it. Another one may have begun by now.
+      if (worker === asked) worker = null;
       reject(nobodyKnows('an answer was too much'));
     });
   });
@@ -53,9 +54,8 @@ export function waysInThread(osrm: string, ask: Ask<Parts>, remember: (ways: Off
   const reading = oneByOne();
   return async (request: RouteRequest, caller: Caller): Promise<Buffer | null> => {
     const { port1: port, port2 } = new MessageChannel();
-    const next = listenTo(port);
     try {
-      order({ osrm, request, port: port2 });
+      const next = listenTo(port, order({ osrm, request, port: port2 }));
       let said = await next();
       while ('address' in said) {
         const told: Told = await ask(said.address, { caller }).catch((error: unknown) => {
