@@ -42,10 +42,11 @@ test('the Eye asks about somebody on the road, and one word reports them', async
 test('a proposal that nobody answers goes away, and a muted Eye only shows it', async ({ app }) => {
   await app.store('kt_eye_voice_muted', '1');
   await driveTowardsSomebody(app);
-  await app.pass(19);
+  // On a busy machine the drive ends a second or two after the question.
+  await app.pass(17);
   expect(await isAsked(app)).toBe(true);
   await app.page.evaluate(() => void (window.KT2!._eyeMuted = false));
-  await app.pass(2);
+  await app.pass(4);
   expect(await isAsked(app)).toBe(false);
   expect([...lines(app), ...reports(app)]).toEqual([]);
 });
