@@ -99,7 +99,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
   try {
     listener = listen({
       onWords(all) {
-        const words = afterEcho(all, [LISTENS]);
+        const words = afterEcho(all, [LISTENS, ...saidLately.filter((line) => line.endsWith(LISTENS))]);
         const heard = continued(begun, words);
         if (!words || !isWaited() || !isMeant(heard)) return;
         // An SOS that counts down waits for nobody's second half.

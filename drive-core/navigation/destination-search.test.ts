@@ -1,10 +1,16 @@
 import { expect, test } from 'vitest';
 import { namedSo } from './destination-search.ts';
 
-const places = ['Harsdorfer Straße, Waldau', 'Harsdorf, Kulmbach', 'Café Allee, Harsdorf'].map((name) => ({ name }));
+const places = [
+  { name: 'Harsdorfer Straße, Waldau', type: 'street' },
+  { name: 'TSV Harsdorf, Harsdorf', type: 'sports_centre' },
+  { name: 'Harsdorf, Kulmbach', type: 'village' },
+  { name: 'Café Allee, Harsdorf', type: 'cafe' },
+];
 
 test.each([
   ['Harsdorf', ['Harsdorf, Kulmbach']],
+  ['tsv harsdorf', ['TSV Harsdorf, Harsdorf']],
   ['harsdorfer strasse', ['Harsdorfer Straße, Waldau']],
   ['allee cafe', ['Café Allee, Harsdorf']],
   ['gas station', places.map(({ name }) => name)],

@@ -12,6 +12,7 @@ interface FoundPlace {
   lat: string;
   lon: string;
   display_name: string;
+  type?: string;
 }
 
 function addressOf(query: string, at: LatLng, reach: number | null): string {
@@ -25,24 +26,28 @@ function addressOf(query: string, at: LatLng, reach: number | null): string {
 
 const wordsOf = (text: string): string[] => text.toUpperCase().normalize('NFKD').replace(/\p{M}/gu, '').match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** Some services also find what only begins alike: whoever types "Harsdorf" doesn't mean a "Harsdorfer Straße" that is nearer. */
-export function namedSo<T extends { name: string }>(places: T[], query: string): T[] {
+const TOWNS = ['city', 'town', 'village', 'hamlet', 'suburb', 'administrative'];
+
+/**
+ * Some services also find what only begins alike: whoever types "Harsdorf" doesn't mean a "Harsdorfer Straße" that is nearer,
+ * nor its sports club, which is called after it.
+ */
+export function namedSo<T extends { name: string; type?: string }>(places: T[], query: string): T[] {
   const typed = wordsOf(query);
-  const called = places.filter(({ name }) => {
-    const words = wordsOf(name.split(',')[0]!);
-    return typed.every((word) => words.includes(word));
-  });
-  return called.length ? called : places;
+  const ownWords = ({ name }: T) => wordsOf(name.split(',')[0]!);
+  const called = places.filter((place) => typed.every((word) => ownWords(place).includes(word)));
+  const towns = called.filter((place) => TOWNS.includes(place.type ?? '') && ownWords(place).length === typed.length);
+  return [towns, called].find((those) => those.length) ?? places;
 }
 
 /** The place of that name that is nearest to the driver; null when there is none. Rejects when the service doesn't answer. */
 export async function findDestination(query: string, at: LatLng): Promise<DriveDestination | null> {
   for (const reach of REACHES) {
     const places = await askJson<FoundPlace[]>(addressOf(query, at, reach), { timeoutMs: ANSWERED_MS, mustSucceed: true });
-    const found = places.map(({ lat, lon, display_name }) => ({ lat: Number(lat), lng: Number(lon), name: display_name }));
+    const found = places.map(({ lat, lon, display_name, type }) => ({ lat: Number(lat), lng: Number(lon), name: display_name, type }));
     const metres = (place: LatLng) => distanceBetween(at.lat, at.lng, place.lat, place.lng);
     const [nearest] = namedSo(found, query).sort((a, b) => metres(a) - metres(b));
-    if (nearest) return nearest;
+    if (nearest) return { lat: nearest.lat, lng: nearest.lng, name: nearest.name };
   }
   return null;
 }

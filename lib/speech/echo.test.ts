@@ -14,5 +14,8 @@ test.each([
 test.each([
   ['listening', ''],
   ["I'm listening yes", 'yes'],
+  ["start an SOS I'm listening", ''],
+  ["start an SOS I'm listening start an SOS", 'start an sos'],
+  ['start an SOS', 'start an SOS'],
   ...['SOS', 'Help!', 'I need help', 'Yes, please.'].map((said): [string, string] => [said, said]),
-])('behind a question that ends so "%s" means "%s"', (heard, own) => expect(afterEcho(heard, [LISTENS])).toBe(own));
+])('behind a question that ends so "%s" means "%s"', (heard, own) => expect(afterEcho(heard, [LISTENS, `Should I start an SOS? ${LISTENS}`])).toBe(own));
