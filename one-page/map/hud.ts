@@ -80,9 +80,10 @@ function showManeuver(): void {
   write(instruction, { hud: 'maneuver-primary' });
   const { name = '' } = route?.destination ?? {};
   const isNamed = !name || instruction.includes(name);
-  write(guessedPlace()?.isWeak ? WEAK_GPS : isNamed ? '' : `toward ${name}`, { hud: 'maneuver-secondary' });
-  if (summary) write(maneuver.instruction, { hud: 'maneuver-distance' });
-  else write(isPast ? '' : maneuver.isStart ? startWord() : formatFtMi(maneuver.distance), { hud: 'maneuver-distance' });
+  const away = summary ? maneuver.instruction : isPast ? '' : maneuver.isStart ? startWord() : formatFtMi(maneuver.distance);
+  const isWeakTold = away === WEAK_GPS || !guessedPlace()?.isWeak;
+  write(isWeakTold ? (isNamed ? '' : `toward ${name}`) : WEAK_GPS, { hud: 'maneuver-secondary' });
+  write(away, { hud: 'maneuver-distance' });
   write(isPast ? '↑' : maneuver.icon, { hud: 'maneuver-icon' });
 }
 
