@@ -17,6 +17,9 @@ declare global {
     KTEye?: {
       readMessage: (message: UnreadMessage) => void;
       readMessages: () => Promise<number>;
+      /** Ends it at once; what was not heard stays new, and is read later by itself if that is only `isForNow`. */
+      stopReading: (isForNow?: boolean) => boolean;
+      isReading: () => boolean;
       /** They have dictated a message, and may regret it. */
       hasJustSent: () => boolean;
     };

@@ -195,8 +195,17 @@ const IS_BLOCKED = asked(
   /^(?:(?:the|this) (?:road|street) ends(?: here)?|(?:it|this|that) is a dead end|(?:(?:i|we) )?can not (?:turn|go|get|drive)(?: (?:left|right|through|in|on|there))? (?:here|this way|through))$/i,
 );
 
+const ENOUGH = asked(
+  /^(?:(?:stop|skip|cancel|end)(?: (?:it|that|this|them|now|there|reading|talking|the rest|(?:reading )?(?:(?:the|my|these|those|all) )*(?:messages?|texts?)))*|(?:that is |it is )?enough|no more(?: messages?| texts?)?)$/i,
+);
+
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
 export const COMMANDS: Command[] = [
+  {
+    name: 'stop-reading',
+    hear: (sentence, said) => (window.KTEye?.isReading?.() ? ENOUGH(sentence, said) : null),
+    run: () => void window.KTEye!.stopReading(),
+  },
   { name: 'open-search', leaves: 'open the search', hear: opens('search'), run: screen('search', 'search') },
   {
     name: 'other-way',
@@ -450,6 +459,7 @@ export const COMMANDS: Command[] = [
         ? null
         : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:voice|sound)|shut up)(?: voice| yourself)?\b/i)(sentence, said),
     run(doing) {
+      window.KTEye?.stopReading?.(true);
       doing.answer('Voice muted. Say unmute to restore.');
       setMuted(true);
       toast('🔇 Korvel Eye voice muted');

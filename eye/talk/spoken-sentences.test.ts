@@ -572,6 +572,17 @@ test('a message that has just been sent is said to be sent when its writer wants
   expect(events).toEqual(['“Your message has already been sent.”', 'navStopRoute', '“Route ended.”']);
 });
 
+test.each([
+  ['stop', 'stops reading'],
+  ['Korvel, stop reading my messages', 'stops reading'],
+  ["okay, that's enough", 'stops reading'],
+  ['stop the route', 'navStopRoute'],
+])('while messages are read "%s" %s', (said, happens) => {
+  vi.stubGlobal('KTEye', { isReading: () => true, stopReading: note('stops reading') });
+  eyeCommand(said);
+  expect(events[0]?.trim()).toBe(happens);
+});
+
 test('a command closes the question before it', async () => {
   eyeCommand('I need gas');
   eyeCommand('stop the route');

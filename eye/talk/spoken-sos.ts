@@ -29,6 +29,7 @@ function makeWay(): void {
   dropQuestion();
   dropWaiting();
   giveUpWay();
+  window.KTEye?.stopReading?.(true);
 }
 
 /** Whoever may need it is asked; what else they wanted is done once they need none. */

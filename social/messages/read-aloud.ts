@@ -4,7 +4,7 @@ import { heardSince, noteHeard } from '../../browser/records/heard-messages.ts';
 import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { tell } from '../../browser/voice/page-voice.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/voice/recognition.ts';
-import { areLinesHeld, holdLines, isSpeaking, onLineEnd, saidLately } from '../../browser/voice/speech.ts';
+import { areLinesHeld, holdLines, isSpeaking, onLineEnd, onLineStart, saidLately, silenceSpeech } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import type { GuidanceTick } from '../../lib/guidance/guidance-packet.ts';
@@ -29,6 +29,8 @@ const DICTATION_MS = 10_000;
 /** Who looks at the road in the middle of a sentence goes on after it. */
 const BREATH_MS = 2500;
 const SENT_WITHIN_MS = 30_000;
+/** A message may have arrived though its answer is lost: it goes out once more as the same one. */
+const SEND_AGAIN_MS = 3000;
 /** So long after it was sent, "don't send that" is about the message. */
 const REGRETS_WITHIN_MS = 15_000;
 /** After being told to, an engine needs a moment to make up its mind. */
@@ -72,24 +74,31 @@ function lineFor(message: UnreadMessage): string {
   return `Message from ${senderName || 'someone'}. ${said}`;
 }
 
-let saying: { start: string; end: (isOver: boolean) => void } | null = null;
+/** A voice that fails or sleeps ends its lines, too. */
+interface Said {
+  isOver: boolean;
+  isHeard: boolean;
+}
 
-/** Says a line in its turn, and answers whether it is over. Without a voice it is, too. */
-function speak(line: string): Promise<boolean> {
-  if (!('speechSynthesis' in window)) return Promise.resolve(true);
+let saying: { start: string; hasBegun: boolean; end: (said: Said) => void } | null = null;
+
+/** Says a line in its turn. Where there is no voice at all, whoever is in the car reads what is asked. */
+function speak(line: string): Promise<Said> {
+  if (!('speechSynthesis' in window)) return Promise.resolve({ isOver: true, isHeard: true });
   return new Promise((resolve) => {
-    const end = (isOver: boolean) => {
+    const end = (said: Said) => {
       clearTimeout(limit);
       saying = null;
-      resolve(isOver);
+      resolve(said);
     };
     // The page's voice may drop a line, and some engines forget to report its end.
-    const limit = setTimeout(() => end(false), 2 * secondsFor(line) * 1000);
+    const limit = setTimeout(() => end({ isOver: false, isHeard: false }), 2 * secondsFor(line) * 1000);
     // The page's voice may round distances in a line, so the first sentence has to tell which it is.
-    saying = { start: line.split('.')[0]!, end };
+    saying = { start: line.split(/[.?]/)[0]!, hasBegun: false, end };
     tell(line);
   });
 }
+const isBeingSaid = (line: string) => saying !== null && line.startsWith(saying.start);
 
 /**
  * Messages by the lines that hold them whole, until they are heard: a voice that was asleep may say them long after their
@@ -114,10 +123,9 @@ function noteLineHeard(line: string): void {
 /** A turn is called before the line would end. */
 const isTurnBefore = (line: string) => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
 
-/** The driver wants to hear it, nobody talks or listens, and the line ends before a turn is called. */
-async function momentFor(line: string, isAsked: boolean): Promise<void> {
-  const isUnwanted = () => isMuted() && !isAsked;
-  while (isUnwanted() || isSpeaking() || areLinesHeld() || isListening() || isTurnBefore(line)) await pause(LOOK_AGAIN_MS);
+/** Nobody talks or listens, and the line ends before a turn is called. */
+async function momentFor(line: string): Promise<void> {
+  while (isSpeaking() || areLinesHeld() || isListening() || isTurnBefore(line)) await pause(LOOK_AGAIN_MS);
 }
 
 type Take<T> = (words: string, giveMore: (ms: number) => void) => T | undefined;
@@ -160,8 +168,9 @@ const tellEye = (words: string) => void kt2().eyeCommand?.(words);
 /** Whoever calls the Eye by its name wants something else than to write. */
 const isForEye = (words: string, text = '') => callsEye(words) && readAnswer(words) === null && !dictated(text, words).isOver;
 
-/** The others in the car may talk on meanwhile. */
-async function isYesSaid(): Promise<boolean> {
+/** The others in the car may talk on meanwhile, and who hasn't heard the question doesn't answer it. */
+async function agreesTo(question: string): Promise<boolean> {
+  if (!(await speak(question)).isHeard) return false;
   const isAnswer = answersTo({ isFinal: true });
   const concernsEye = (words: string) => isForEye(words) || mayNeedHelp(words);
   const said = await hear(
@@ -201,16 +210,16 @@ async function takeDictation(): Promise<Dictation> {
 async function messageToSend(): Promise<string | undefined> {
   let dictation: Dictation = 'drowned';
   for (let tries = 0; dictation === 'drowned' && tries < MOST_TRIES; tries++) {
-    await speak(tries ? 'I missed some of that. Say your message again, please.' : 'What would you like to say?');
-    dictation = await takeDictation();
+    const { isHeard } = await speak(tries ? 'I missed some of that. Say your message again, please.' : 'What would you like to say?');
+    // Until they know that the phone listens, they talk to somebody else.
+    if (isHeard) dictation = await takeDictation();
   }
   if (dictation === 'nothing') return undefined;
   if (typeof dictation === 'object' && 'forEye' in dictation) return void tellEye(dictation.forEye);
   if (typeof dictation === 'object') {
     const { text } = dictation;
     if (!isDoubtful(text)) return text;
-    await speak(`Your message: ${text}. Should I send it?`);
-    if (await isYesSaid()) return text;
+    if (await agreesTo(`Your message: ${text}. Should I send it?`)) return text;
   }
   tell('Okay, nothing was sent.');
   return undefined;
@@ -221,8 +230,7 @@ let sentAt = -Infinity;
 async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
   if (!canListen() || isMuted() || isTurnBefore(offer)) return;
-  await speak(offer);
-  if (!(await isYesSaid())) return;
+  if (!(await agreesTo(offer))) return;
   const text = await messageToSend();
   if (!text) return;
   // Whoever tells a friend of it may need help themselves.
@@ -230,7 +238,8 @@ async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const clientId = `voice_${Date.now()}_${randomDigits(5)}`;
   try {
     const body = { recipientId: senderId, text, voiceReply: true, clientId };
-    const { ok } = await askAsDriver<{ ok?: boolean }>('messages/send', { body, timeoutMs: SENT_WITHIN_MS });
+    const send = () => askAsDriver<{ ok?: boolean }>('messages/send', { body, timeoutMs: SENT_WITHIN_MS });
+    const { ok } = await send().catch(() => pause(SEND_AGAIN_MS).then(send));
     if (!ok) return;
     sentAt = Date.now();
     tell('Message sent.');
@@ -252,26 +261,47 @@ export function installReadAloud(): void {
     deviceStore.writeJson(ANNOUNCED_KEY, [...heard.filter((one) => one !== id), id].slice(-MOST_REMEMBERED));
   }
 
-  async function readNext(): Promise<void> {
-    const message = queue[0];
-    if (isReading || !message) return;
-    isReading = true;
+  /** Answers whether all of it was said that the driver wants to hear. */
+  async function readOut(message: UnreadMessage): Promise<boolean> {
     const line = lineFor(message);
     expectToHear(line, message);
     let isOver = false;
     // Something more urgent may cut it off.
     for (let tries = 0; !isOver && tries < MOST_TRIES; tries++) {
-      await momentFor(line, askedFor.has(message._id));
-      isOver = await speak(line);
+      await momentFor(line);
+      // By the time that they want to hear it, another of their phones may have read it.
+      if (isMuted() && !askedFor.has(message._id)) stopReading(true);
+      if (queue[0] !== message) return false;
+      ({ isOver } = await speak(line));
     }
-    queue.shift();
-    remember(message._id);
-    if (!queue.length && isDriving()) {
+    return queue[0] === message;
+  }
+
+  async function readNext(): Promise<void> {
+    const message = queue[0];
+    if (isReading || !message) return;
+    isReading = true;
+    if (await readOut(message)) {
+      queue.shift();
+      remember(message._id);
+      // What the Eye has to answer goes before the next one.
       await pause(LOOK_AGAIN_MS);
-      await offerReply(message);
+      if (!queue.length && isDriving()) await offerReply(message);
     }
     isReading = false;
     void readNext();
+  }
+
+  /** Leaves the rest new, for whoever asks for it; `isForNow` also for the next look at what is new. False when there is none. */
+  function stopReading(isForNow = false): boolean {
+    if (!queue.length) return false;
+    for (const { _id } of queue.splice(0)) {
+      askedFor.delete(_id);
+      if (isForNow) known.delete(_id);
+      else remember(_id);
+    }
+    if (isSpeaking() && isBeingSaid(saidLately.at(-1) ?? '')) silenceSpeech();
+    return true;
   }
 
   function readMessage(message: UnreadMessage): void {
@@ -319,11 +349,15 @@ export function installReadAloud(): void {
 
   onLineEnd((line, wasCut, wasHeard) => {
     if (wasHeard) noteLineHeard(line);
-    if (saying && line.startsWith(saying.start)) saying.end(!wasCut);
+    // Not every engine tells of both ends of a line.
+    if (isBeingSaid(line)) saying!.end({ isOver: !wasCut, isHeard: wasHeard || (saying!.hasBegun && !wasCut) });
+  });
+  onLineStart((line) => {
+    if (isBeingSaid(line)) saying!.hasBegun = true;
   });
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
   const hasJustSent = () => Date.now() - sentAt < REGRETS_WITHIN_MS;
-  window.KTEye = { ...window.KTEye, readMessage, readMessages, hasJustSent };
+  window.KTEye = { ...window.KTEye, readMessage, readMessages, stopReading, isReading: () => queue.length > 0, hasJustSent };
   // The next time is early enough after a failure.
   setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
   installReadAloudButtons(tell);

@@ -294,6 +294,41 @@ test('whoever asks for their messages hears them, also at a stand, and new is on
   await app.until(() => app.heard.at(-1)!.text === "I can't get to your messages right now.");
 });
 
+test('messages that are read out end at a word, and an accident goes before them', async ({ app }) => {
+  const receiverId = await withUnread(app);
+  for (const body of ['Bring the tent', 'And the stove']) await ask(app, BEN, '/tambo-messages', { receiverId, body });
+  await app.open('/kt');
+  await app.phone.moveTo(home);
+  const command = (words: string) => app.page.evaluate((text) => void window.KT2!.eyeCommand!(text), words);
+  const isHeard = (text: string) => app.heard.some((line) => line.text.startsWith(text));
+  await command('read my messages');
+  await app.until(() => isHeard('Message from Ben. See you'), 60);
+  await command('stop');
+  await app.pass(10);
+  expect(aboutMessages(app)).toHaveLength(2);
+
+  await command('read my messages');
+  await app.until(() => isHeard('Message from Ben. Bring'), 60);
+  // An answer comes between two of them.
+  await command('how fast am I going');
+  await app.until(() => isHeard('Message from Ben. And the stove'), 60);
+  expect(app.heard.at(-2)!.text).toMatch(/^You/);
+  await command("I've had an accident");
+  await app.until(() => isHeard('Do you need help?'), 2);
+});
+
+test('who has not heard that the phone listens sends nobody what they say', async ({ app }) => {
+  await withUnread(app);
+  await app.open('/kt');
+  await app.page.evaluate(() => Object.assign(speechSynthesis, { speak: (line: EventTarget) => setTimeout(() => line.dispatchEvent(Object.assign(new Event('error'), { error: 'synthesis-failed' }))) }));
+  const track = driveAlong([[home.lng, home.lat], [home.lng, home.lat + 0.2]]);
+  const isHearing = () => app.phone.say('Yes').then(() => true, () => false);
+  for (let second = 0; second < 60; second++) {
+    await app.drive([{ ...track[second]!, at: 0 }, { ...track[second + 1]!, at: 1 }]);
+    expect(await isHearing()).toBe(false);
+  }
+});
+
 test('messages that a sleeping voice has lost are read once a touch lets them be heard', async ({ app }) => {
   await withUnread(app);
   await app.open('/kt');
