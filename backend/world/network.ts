@@ -119,6 +119,9 @@ export function addToJunctions(junctions: Junctions, edges: Edge[]): Junctions {
 const bigEdgesFrom = remember(1500, cellKey, (cell: Cell) => addToJunctions(new Map(), bigEdges(cell)));
 const streetEdgesFrom = remember(1200, cellKey, (cell: Cell) => addToJunctions(new Map(), streetEdges(cell)));
 
+/** The ramps of a highway can belong to a cell that begins so far away. */
+const RAMPS_REACH_M = 450;
+
 /** All roads that leave the joint at an edge's end, the way back included. */
 export const roadsAtEnd: (edge: Edge) => Edge[] = remember(
   500,
@@ -131,8 +134,7 @@ export const roadsAtEnd: (edge: Edge) => Edge[] = remember(
       const touching = cellsAround(u, v, 5).flatMap((cell) => passingEdges(cell, [...carriagewaysOf(cell), ...mainRoadsOf(cell)]));
       return touching.filter(({ from }) => from === to);
     }
-    // The ramps of a highway can belong to the next cell.
-    const big = cellsAround(u, v, 450).flatMap((cell) => bigEdgesFrom(cell).get(to) ?? []);
+    const big = cellsAround(u, v, RAMPS_REACH_M).flatMap((cell) => bigEdgesFrom(cell).get(to) ?? []);
     if (isHighway(road) && !road.ramp) return big;
     return [...big, ...cellsAround(u, v, 5).flatMap((cell) => streetEdgesFrom(cell).get(to) ?? [])];
   },
@@ -172,10 +174,8 @@ export function nearestRoad(at: LatLng, heading: number | null, choose: (road: R
     best = found;
   };
   for (const reach of REACH_M) {
-    for (const cell of cellsAround(u, v, reach)) {
-      bigEdges(cell).forEach(consider);
-      streetEdges(cell).forEach(consider);
-    }
+    for (const cell of cellsAround(u, v, Math.max(reach, RAMPS_REACH_M))) bigEdges(cell).forEach(consider);
+    for (const cell of cellsAround(u, v, reach)) streetEdges(cell).forEach(consider);
     if (bestScore < reach) break;
   }
   return best;

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { distanceBetween, type LngLat } from '../../lib/geo.ts';
 import { testPlaces } from '../test-places.ts';
 import { controlsAround } from './controls.ts';
-import { type Edge, nearestRoad, project } from './network.ts';
+import { bearing, bigEdges, type Edge, nearestRoad, project } from './network.ts';
 import { addressAt, placesOf } from './places.ts';
 import { cellsAround, toPlan, toWorld } from './plan.ts';
 import { layOut, quarter } from './town.ts';
@@ -26,6 +26,15 @@ describe.each(testPlaces)('the world at %s', (_, at) => {
       names.add(road!.edge.road.name);
     }
     expect(names.size).toBeGreaterThan(3);
+  });
+
+  test('whoever is on a ramp is not taken for a driver on the highway beside it', () => {
+    const ramps = cellsAround(u, v, 6000).flatMap(bigEdges).filter(({ road }) => road.ramp);
+    expect(ramps.length).toBeGreaterThan(3);
+    for (const { points, road } of ramps) {
+      const [[fromLng, fromLat], [lng, lat]] = points.slice(points.length / 2 - 1, points.length / 2 + 1) as [LngLat, LngLat];
+      expect(nearestRoad({ lat: (fromLat + lat) / 2, lng: (fromLng + lng) / 2 }, bearing([fromLng, fromLat], [lng, lat]))!.edge.road).toEqual(road);
+    }
   });
 
   test('railway crossings lie where a street and the railway meet', () => {
