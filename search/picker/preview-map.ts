@@ -37,6 +37,8 @@ async function create(origin: LatLng): Promise<MapInstance | null> {
     await new Promise((resolve) => preview.once('style.load', resolve));
     // By night the map is another one, without what was drawn on it.
     preview.on('style.load', () => void drawRoutes(...drawn));
+    // A phone that is turned shows another part of it.
+    preview.on('resize', () => void drawRoutes(...drawn));
     return preview;
   } catch (error) {
     console.warn('[KT Route Picker] no preview map', error);
