@@ -13,13 +13,13 @@ test('what comes slowly is fetched whole, what breaks off without a word fails, 
     const writing = setInterval(() => {
       answer.write('.');
       pieces += 1;
-      if (url === '/slow' && pieces === 8) answer.end();
-      if (pieces === 8) clearInterval(writing);
-    }, 100);
+      if (url === '/slow' && pieces === 12) answer.end();
+      if (pieces === 12) clearInterval(writing);
+    }, 250);
   }).listen(0);
   onTestFinished(() => void server.close().closeAllConnections());
-  const get = async (path: string) => (await fetchInTime(`http://localhost:${(server.address() as AddressInfo).port}${path}`, { silenceMs: 500 })).text();
-  expect(await get('/slow')).toBe('........');
+  const get = async (path: string) => (await fetchInTime(`http://localhost:${(server.address() as AddressInfo).port}${path}`, { silenceMs: 2000 })).text();
+  expect(await get('/slow')).toBe('.'.repeat(12));
   expect(await get('/empty')).toBe('');
   await expect(get('/dead')).rejects.toThrow('no answer in time');
 });
