@@ -17,6 +17,8 @@ const CORE_FIRST =
 const BEGINS_ANEW =
   /^\W*(?:(?:no|oh|actually|wait|ok|okay)\W+)*(?:never ?mind|(?:cancel|forget) (?:that|it))\b\W+(?!(?:the|that|him|her|them|about|if|how|please|korvel)\b)(?=\w)/i;
 
+const ABOUT_SOS = /\b(?:sos|alarm|alert|emergency|mistake)\b/i;
+
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
 export function installCommandBridge(): void {
   const shared = kt2();
@@ -50,6 +52,9 @@ export function installCommandBridge(): void {
         joinRequest('router').answer('SOS cancelled.', { isVital: true });
         return true;
       }
+    } else if (kt2().sosOut?.() && ABOUT_SOS.test(text) && isFalseAlarm(text)) {
+      joinRequest('router').answer("The SOS can't be called back. If nobody needs help, please call and say so.", { isVital: true });
+      return true;
     } else if ((isCalledOff(text) && shared.hazardPutAway?.()) || answerQuestion(text)) return true;
     if (isCalledOff(text) && giveUpWay()) {
       joinRequest('router').answer("Okay, I won't start that route.");

@@ -50,6 +50,10 @@ function helpFirst(said: string, sentence: Sentence, share: Share): boolean {
     share.finish();
     return true;
   }
+  if (kt2().sosOut?.() === 'sending') {
+    share.answer('Your SOS is being sent.', { isVital: true });
+    return true;
+  }
   if (sentence.help === 'called') return runCommand(said, sentence, share, CALL);
   if (REPORTS.some(({ hear }) => hear(sentence, said))) return false;
   offerHelp(share, () => void runCommand(said, { ...sentence, help: null }, joinRequest('router')));

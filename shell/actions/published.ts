@@ -10,6 +10,8 @@ declare module '../../browser/kt2.ts' {
     setTransportMode?: (mode: string) => void;
     /** Its seconds count from when the driver has been told. */
     sosTrigger?: (isTold?: Promise<unknown>) => Promise<void>;
+    /** What can't be called off any more; a sent alert is forgotten after two minutes. */
+    sosOut?: () => 'sending' | 'sent' | null;
     /** Where a place is of which only the words are known. */
     locatePlace?: (name: string, address: string) => Promise<LatLng | null>;
     searchCancel?: () => void;

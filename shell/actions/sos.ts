@@ -1,7 +1,7 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { emergencyCall } from '../../browser/emergency-call.ts';
-import { kt2 } from '../../browser/kt2.ts';
+import { kt2, provide } from '../../browser/kt2.ts';
 import { keepPage } from '../../browser/page/leave-page.ts';
 import { askJson } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
@@ -14,6 +14,11 @@ const ANSWER_WITHIN_MS = 10_000;
 /** What was sent into a silence stays without an answer, also when the backend is well again a moment later. */
 const AGAIN_AFTER_MS = 5000;
 const FAILED = 'kt-sos-failed';
+const SENDING_SHOWN_MS = 1500;
+const REMEMBERED_MS = 120_000;
+
+let isSending = false;
+let sentAt = -Infinity;
 
 /** Read out as it opens, with the focus on its first control; Escape and the phone's Back do what its last button does. */
 function addOverlay(id: string, content: unknown, onDismiss: () => void): HTMLElement {
@@ -68,30 +73,34 @@ function countDown(isTold?: Promise<unknown>): Promise<boolean> {
   });
 }
 
-async function sendAlert(fix: LatLng | undefined): Promise<boolean> {
-  // The same moment says that it is the same call.
-  const body = { lat: fix?.lat, lng: fix?.lng, ts: Date.now() };
-  const send = (timeoutMs: number) =>
-    askJson<{ ok?: boolean } | null>('/api/korvel-tambo/sos/alert', { body, timeoutMs, turn: 'urgent', mustSucceed: true });
+interface Alert extends Partial<LatLng> {
+  /** The same moment says that it is the same call. */
+  ts: number;
+}
+
+const send = (body: Alert, timeoutMs: number) =>
+  askJson<{ ok?: boolean } | null>('/api/korvel-tambo/sos/alert', { body, timeoutMs, turn: 'urgent', mustSucceed: true });
+
+async function sendAlert(alert: Alert): Promise<'sent' | 'refused' | 'unanswered'> {
   let again: ReturnType<typeof setTimeout> | undefined;
   try {
     const isSent = await new Promise<boolean>((resolve, reject) => {
-      send(ANSWER_WITHIN_MS).then((reply) => resolve(reply?.ok === true), reject);
+      send(alert, ANSWER_WITHIN_MS).then((reply) => resolve(reply?.ok === true), reject);
       // Only a yes counts here: the first may have been taken after all.
-      const sendAgain = () => send(ANSWER_WITHIN_MS - AGAIN_AFTER_MS).then((reply) => reply?.ok && resolve(true), () => {});
+      const sendAgain = () => send(alert, ANSWER_WITHIN_MS - AGAIN_AFTER_MS).then((reply) => reply?.ok && resolve(true), () => {});
       again = setTimeout(() => void sendAgain(), AGAIN_AFTER_MS);
     });
-    return isSent;
+    return isSent ? 'sent' : 'refused';
   } catch (error) {
     console.warn('[SOS] not sent', error);
-    return false;
+    return 'unanswered';
   } finally {
     clearTimeout(again);
   }
 }
 
 /** Whoever asked for help and gets none must know it, and have the next best thing at hand. */
-function tellFailure(): void {
+function tellFailure(): HTMLElement {
   const { address, number, spoken } = emergencyCall(driverPlace());
   const close = () => overlay.remove();
   const overlay = addOverlay(
@@ -103,21 +112,49 @@ function tellFailure(): void {
     close,
   );
   speakUrgently(`The SOS alert was not sent. Nobody has been told. Please call ${spoken}.`);
+  return overlay;
+}
+
+function tellSent(): void {
+  sentAt = Date.now();
+  notify('🆘 SOS alert sent. Emergency services notified.');
+  speakUrgently('SOS alert sent. Emergency services notified.');
+}
+
+/** Where a phone finds a signal again, the call still gets through, as long as the driver sees that nobody knows of it. */
+async function keepTrying(alert: Alert, failure: HTMLElement): Promise<void> {
+  for (;;) {
+    await new Promise((resolve) => void setTimeout(resolve, AGAIN_AFTER_MS));
+    if (!failure.isConnected) return;
+    const reply = await send(alert, ANSWER_WITHIN_MS).catch(() => null);
+    if (!reply?.ok) continue;
+    failure.remove();
+    tellSent();
+    return;
+  }
 }
 
 async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
   byId(FAILED)?.remove();
   const fix = driverPlace();
   if (!(await countDown(isTold))) return;
-  notify('🆘 Sending SOS alert…');
-  const isSent = await sendAlert(fix);
+  const alert = { lat: fix?.lat, lng: fix?.lng, ts: Date.now() };
+  const tellSending = () => notify('🆘 Sending SOS alert…');
+  tellSending();
+  // Notices go by themselves, and without one it would look as if nothing happened.
+  const telling = setInterval(tellSending, SENDING_SHOWN_MS);
+  isSending = true;
+  const outcome = await sendAlert(alert).finally(() => {
+    isSending = false;
+    clearInterval(telling);
+  });
   kt2().intersectionFlagIncident?.();
-  if (!isSent) {
-    tellFailure();
+  if (outcome === 'sent') {
+    tellSent();
     return;
   }
-  notify('🆘 SOS alert sent. Emergency services notified.');
-  speakUrgently('SOS alert sent. Emergency services notified.');
+  const failure = tellFailure();
+  if (outcome === 'unanswered') void keepTrying(alert, failure);
 }
 
 let running: Promise<void> | null = null;
@@ -134,5 +171,8 @@ function sosTrigger(isTold?: Promise<unknown>): Promise<void> {
 }
 
 export function installSos(): void {
-  kt2().sosTrigger = sosTrigger;
+  provide({
+    sosTrigger,
+    sosOut: () => (isSending ? 'sending' : Date.now() - sentAt < REMEMBERED_MS ? 'sent' : null),
+  });
 }

@@ -53,6 +53,24 @@ test('a call for help into a silence gets through when the backend is back, as t
   expect(bodies).toEqual([bodies[0], bodies[0]]);
 });
 
+test('a call for help that found no signal gets through once there is one, while the driver reads that nobody knows', async ({ app }) => {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 2));
+  const bodies: unknown[] = [];
+  await app.page.route('**/sos/alert', (route) => {
+    bodies.push(route.request().postDataJSON());
+    return bodies.length > 2 ? route.fulfill({ json: { ok: true } }) : route.abort();
+  });
+  await call(app);
+  await app.until(() => shows(app, '#kt-sos-failed'), 16);
+  await app.until(() => app.heard.some(({ text }) => text === 'SOS alert sent. Emergency services notified.'), 16);
+  expect(await shows(app, '#kt-sos-failed')).toBe(false);
+  expect(bodies).toEqual([bodies[0], bodies[0], bodies[0]]);
+  // It is out, and who wanted it back learns what to do.
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('cancel the SOS'));
+  await app.until(() => app.heard.at(-1)!.text.startsWith("The SOS can't be called back."));
+});
+
 const LONDON = { lat: 51.5074, lng: -0.1278 };
 
 test.for<[why: string, prepare: (app: App) => unknown, number: string, spoken: string]>([
