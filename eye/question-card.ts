@@ -1,12 +1,12 @@
 import './question-card.css';
 import { html, nothing, render } from 'lit-html';
 import { kt2 } from '../browser/kt2.ts';
-import { askDriver } from './question.ts';
+import { type Answers, askDriver } from './question.ts';
 import { unshow } from './shown.ts';
 
 const SHOWN_MS = 18_000;
 
-interface Asked {
+interface Asked extends Pick<Answers, 'isVital' | 'read'> {
   /** What is asked aloud. */
   question: string;
   /** The same for the eye, where it is shorter. */
@@ -19,7 +19,7 @@ interface Asked {
 }
 
 /** Asks aloud and with a card, for what can't be taken back: a word or a tap answers, and the drive goes on meanwhile. */
-export function askWithCard({ question, title, text = question, agree = '✓ OK', decline = '✕ Cancel', yes, no }: Asked): void {
+export function askWithCard({ question, title, text = question, agree = '✓ OK', decline = '✕ Cancel', yes, no, ...how }: Asked): void {
   const card = document.createElement('section');
   card.className = 'kt-question-card';
   const closing = (then: () => void) => () => {
@@ -36,11 +36,11 @@ export function askWithCard({ question, title, text = question, agree = '✓ OK'
     card,
   );
   // Among the instruments, where the page has a place for questions, it covers none of them.
-  const place = kt2().routeGet?.()?.active && document.querySelector('.kt-screen.active #kt-hud-notes');
+  const place = !how.isVital && kt2().routeGet?.()?.active && document.querySelector('.kt-screen.active #kt-hud-notes');
   if (place) place.prepend(card);
   else document.body.append(card);
   setTimeout(() => card.remove(), SHOWN_MS);
-  const takeBack = askDriver(question, { ...answers, isFinal: true });
+  const takeBack = askDriver(question, { ...answers, ...how, isFinal: true });
   // The card says it.
   unshow(question);
 }

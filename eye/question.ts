@@ -1,4 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
+import { isQuiet } from '../browser/voice/speech.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
 import { isSosStarting, show } from './shown.ts';
 import { speak } from './voice.ts';
@@ -44,16 +45,14 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
   const keepOpen = () => void (asked.until = Date.now() + (answers.isVital ? VITAL_MS : OPEN_MS));
   open = asked;
   show(question, OPEN_MS);
-  say(question, {
-    isVital: answers.isVital,
-    isWanted: isOpen,
-    onBegin: keepOpen,
-    onSaid() {
-      if (!isOpen()) return;
-      keepOpen();
-      listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => replyTo(answers, said) }));
-    },
-  });
+  const awaitAnswer = () => {
+    if (!isOpen()) return;
+    keepOpen();
+    listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => replyTo(answers, said) }));
+  };
+  // Where nobody must hear the phone, who may need help reads the question.
+  if (answers.isVital && isQuiet()) awaitAnswer();
+  else say(question, { isVital: answers.isVital, isWanted: isOpen, onBegin: keepOpen, onSaid: awaitAnswer });
   return () => {
     if (!isOpen()) return;
     open = null;
@@ -80,7 +79,7 @@ function replyTo({ read = readReply, elsewhere, howFar }: Answers, said: string)
 function wantsMore(said: string): boolean {
   if (readAnswer(said) || /\bthere$/i.test(said)) return false;
   const sentence = readSentence(said);
-  return sentence.route?.isPlain || isQuestion(sentence) || Boolean(kt2().isEyeCommand?.(said));
+  return sentence.route?.isPlain || sentence.route?.isSearch || isQuestion(sentence) || Boolean(kt2().isEyeCommand?.(said));
 }
 
 /** Takes what is said to the last question; false for anything else. */

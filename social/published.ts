@@ -18,7 +18,9 @@ declare global {
       readMessage: (message: UnreadMessage) => void;
       readMessages: () => Promise<number>;
       /** Ends it at once; what was not heard stays new, and is read later by itself if that is only `isForNow`. */
-      stopReading: (isForNow?: boolean) => boolean;
+      stopReading: (isForNow?: boolean) => void;
+      skipMessage: () => void;
+      /** Or offering to reply. */
       isReading: () => boolean;
       /** They have dictated a message, and may regret it. */
       hasJustSent: () => boolean;

@@ -62,6 +62,9 @@ const joined = (results: RecognitionResult[]) =>
 /** A web view has one recogniser, and whoever asks for it takes it from the others. */
 let users = 0;
 export const isListening = () => users > 0;
+let timesListened = 0;
+/** Grows with each that listens to the driver, so that others see whether somebody has meanwhile. */
+export const listenings = () => timesListened;
 
 /**
  * Listens until stopped. The phone hears its own loudspeaker, so what it makes out while the page speaks, and shortly
@@ -72,7 +75,10 @@ export function listen({ isPassive = false, interim = false, onWords, onDrowned,
   Object.assign(recognition, { lang: 'en-US', continuous: true, interimResults: interim, maxAlternatives: 1 });
   let quietSince = isSpeaking() ? Number.POSITIVE_INFINITY : 0;
   let isStopped = false;
-  if (!isPassive) users += 1;
+  if (!isPassive) {
+    users += 1;
+    timesListened += 1;
+  }
 
   const watch = setInterval(() => {
     if (isSpeaking()) quietSince = Number.POSITIVE_INFINITY;

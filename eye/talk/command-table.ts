@@ -8,7 +8,7 @@ import { ENDS_DRIVE, givesUp } from '../../lib/speech/ending.ts';
 import { type Phrases, phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { SCREENS } from '../../lib/speech/screens.ts';
-import { isOnTheRoad } from '../../lib/speech/sightings.ts';
+import { isOnTheRoad } from '../../lib/speech/on-the-road.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { asksForWayLeft, asksHowFar } from '../../lib/speech/way-questions.ts';
@@ -196,15 +196,22 @@ const IS_BLOCKED = asked(
 );
 
 const ENOUGH = asked(
-  /^(?:(?:stop|skip|cancel|end)(?: (?:it|that|this|them|now|there|reading|talking|the rest|(?:reading )?(?:(?:the|my|these|those|all) )*(?:messages?|texts?)))*|(?:that is |it is )?enough|no more(?: messages?| texts?)?)$/i,
+  /^(?:(?:stop|cancel|end)(?: (?:it|that|this|them|now|there|reading|talking|the rest|(?:reading )?(?:(?:the|my|these|those|all) )*(?:messages?|texts?)))*|skip (?:the )?rest|(?:that is |it is )?enough|no more(?: messages?| texts?)?)$/i,
 );
+const NO_MORE = /^\W*(?:please )?(?:(?:don't|do not) read\b.*|not now)\W*$/i;
+const SKIPS = wanted(/^(?:(?:next|skip)(?: (?:this|that|it|the|one|message|text))*|(?:the )?next (?:one|message|text))$/i);
 
 /** The first that matches wins, so the order is behaviour: some phrases go to another command than they seem to mean. */
 export const COMMANDS: Command[] = [
   {
+    name: 'skip-message',
+    hear: (sentence, said) => (window.KTEye?.isReading?.() ? SKIPS(sentence, said) : null),
+    run: () => window.KTEye!.skipMessage(),
+  },
+  {
     name: 'stop-reading',
-    hear: (sentence, said) => (window.KTEye?.isReading?.() ? ENOUGH(sentence, said) : null),
-    run: () => void window.KTEye!.stopReading(),
+    hear: (sentence, said) => (window.KTEye?.isReading?.() ? (ENOUGH(sentence, said) ?? NO_MORE.exec(withoutWakeWords(said))) : null),
+    run: () => window.KTEye!.stopReading(),
   },
   { name: 'open-search', leaves: 'open the search', hear: opens('search'), run: screen('search', 'search') },
   {
@@ -317,7 +324,7 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'next-track',
-    hear: wanted(/^(?:(?:play|(?:skip|go|jump) to) )?(?:next|skip)(?: (?:track|song|this))?\b/i),
+    hear: wanted(/^(?:(?:play|(?:skip|go|jump) to) )?(?:next|skip(?! (?:breakfast|lunch|dinner)\b))(?: (?:track|song|this))?\b/i),
     run: (doing) => doing.safely('music:next', () => (kt2().musicNext ? kt2().musicNext!() : click('#kt-music-next') || doing.answer(NO_MUSIC))),
   },
   {
@@ -457,7 +464,7 @@ export const COMMANDS: Command[] = [
       // Children are told to be quiet, too.
       sentence.clauses.length > 1 || (isOverheard() && !/\b(?:mute|voice)\b/i.test(said))
         ? null
-        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:voice|sound)|shut up)(?: voice| yourself)?\b/i)(sentence, said),
+        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:voice|sound)|shut up|shush|hush)(?: voice| yourself)?(?: for an? \w+)?\b/i)(sentence, said),
     run(doing) {
       window.KTEye?.stopReading?.(true);
       doing.answer('Voice muted. Say unmute to restore.');
@@ -471,6 +478,8 @@ export const COMMANDS: Command[] = [
       wanted(/\b(?:unmute(?: yourself| voice)?|(?:speak|start (?:speaking|talking)) again|restore voice|turn (?:voice|sound) back on|turn (?:back )?on (?:voice|sound))\b/i)(sentence, said) ??
       (kt2()._eyeMuted ? /^\W*(?:you (?:can|may) )?(?:now )?(?:speak|talk)(?: again| now| to me)*\W*$/i.exec(withoutWakeWords(said)) : null),
     run(doing) {
+      // Whoever hears the Eye already misses the other voice.
+      if (!kt2()._eyeMuted) kt2().guidanceSpeaks?.(true);
       setMuted(false);
       doing.answer("I'm back. How can I help?");
       toast('🔊 Korvel Eye voice restored');

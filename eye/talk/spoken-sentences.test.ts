@@ -274,6 +274,8 @@ test.each<[said: string, ...happens: string[]]>([
   ['tell me a joke', 'asks chat', 'asks copilot', '“An answer.”'],
   ['stop talking'],
   ['mute', '“Voice muted. Say unmute to restore.”'],
+  ['shush for a minute', '“Voice muted. Say unmute to restore.”'],
+  ['skip lunch, go straight there', 'asks chat', 'asks copilot', '“An answer.”'],
   ['turn off the voice', '“Voice muted. Say unmute to restore.”'],
   ['turn off the navigation voice', 'turns are announced false', '“Turns will only be shown from now on. To hear them again, say turn on voice guidance.”'],
   ['turn the voice guidance back on', 'turns are announced true', "“I'll announce your turns again.”"],
@@ -289,7 +291,7 @@ test.each<[said: string, ...happens: string[]]>([
   ['show my contacts', '“You have no trusted contacts set yet.”'],
   ['turn on Korvel Guide', "“Korvel Guide isn't available here.”"],
   ['take me back to the map', 'shows map'],
-  ['turn the voice back on', "“I'm back. How can I help?”"],
+  ['turn the voice back on', 'turns are announced true', "“I'm back. How can I help?”"],
   ...['play some jazz', 'play my favorite song', 'play the Rolling Stones'].map((said): [string, string] => [said, 'music plays']),
   ['play the next song', 'next song'],
   ['go to the next song', 'next song'],
@@ -576,11 +578,25 @@ test.each([
   ['stop', 'stops reading'],
   ['Korvel, stop reading my messages', 'stops reading'],
   ["okay, that's enough", 'stops reading'],
+  ["Korvel, don't read any more messages", 'stops reading'],
+  ['not now', 'stops reading'],
+  ['Korvel, next', 'skips'],
+  ['skip this one', 'skips'],
+  ['skip the rest', 'stops reading'],
   ['stop the route', 'navStopRoute'],
 ])('while messages are read "%s" %s', (said, happens) => {
-  vi.stubGlobal('KTEye', { isReading: () => true, stopReading: note('stops reading') });
+  vi.stubGlobal('KTEye', { isReading: () => true, stopReading: note('stops reading'), skipMessage: note('skips') });
   eyeCommand(said);
   expect(events[0]?.trim()).toBe(happens);
+});
+
+test('a driver whose car broke down is led to what they need instead of help', async () => {
+  eyeCommand('my car broke down');
+  await vi.advanceTimersByTimeAsync(3000);
+  events = [];
+  eyeCommand('no, I need a tow truck');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(events).toEqual(['“Should I start a route to the nearest tow truck?”']);
 });
 
 test('a command closes the question before it', async () => {

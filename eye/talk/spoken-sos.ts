@@ -1,12 +1,13 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { say } from '../../browser/voice/page-voice.ts';
-import { isSpeaking, onLineEnd, saidLately } from '../../browser/voice/speech.ts';
+import { isQuiet, isSpeaking, onLineEnd, saidLately } from '../../browser/voice/speech.ts';
 import { isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
 import { LISTENS } from '../../lib/speech/echo.ts';
 import { readOverheardReply } from '../../lib/speech/overheard.ts';
 import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
+import { askWithCard } from '../question-card.ts';
 import type { Share } from '../request.ts';
 import { isSosStarting, sosCancelButton } from '../shown.ts';
 import { dropWaiting } from '../voice.ts';
@@ -37,6 +38,12 @@ export function offerHelp(share: Share, otherwise?: () => void): void {
   makeWay();
   const isForOthers = isOverheard();
   const read = (said: string) => (isForOthers && !isCalled() ? readOverheardReply : readHelpReply)(said);
+  if (isQuiet()) {
+    // Where nobody else must hear the phone, they read it.
+    askWithCard({ question: 'Do you need help? Should I start an SOS?', agree: '✓ SOS', decline: '✕ No', yes: startSos, no: () => otherwise?.(), read, isVital: true });
+    share.finish();
+    return;
+  }
   share.ask(`Do you need help? Should I start an SOS? ${LISTENS}`, startSos, { no: otherwise, read, isVital: true });
 }
 

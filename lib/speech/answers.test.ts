@@ -11,10 +11,10 @@ test.each([
 
 test.each([
   ['yes', ['yes, call someone', 'yes my leg is broken', 'help!', 'call 911', 'no, but he does', 'not me, my wife', 'hurry', 'no wait yes']],
-  ['no', ["yes I'm fine", "no, I'm fine, take me home", 'yeah no', 'absolutely not', "no, we're okay", 'no, take me to work', 'no, just a flat tire']],
+  ['no', ["yes I'm fine", "no, I'm fine, take me home", 'yeah no', 'absolutely not', "no, we're okay", 'no, take me to work', 'no, just a flat tire', 'no, I need a tow truck']],
   ['no', ['No help needed', 'no, no help needed', 'no help', 'no, no help, thank you', 'help is not needed', 'somebody already called 911', 'no, the ambulance is here', 'help is on the way', 'the paramedics are already here', '911 has been called']],
   ['yes', ['help needed', 'no, help!', 'no no help', 'somebody call 911 already', 'the ambulance is here, help me']],
-  ['unclear', ['no help is coming', 'no ambulance is coming', "no he's not okay", 'no, my leg', 'no, it hurts', "no, it's really bad", 'oh no, oh no', 'no, she is bleeding']],
+  ['unclear', ['no help is coming', 'no ambulance is coming', "no he's not okay", 'no, my leg', 'no, it hurts', "no, it's really bad", 'oh no, oh no', 'no, she is bleeding', 'no, I need a doctor']],
   [null, ['it hurts', 'how far is it', 'good', 'okay cool', 'that sounds great']],
 ] as const)('who is asked about help says %s in many ways', (answer, said) => {
   expect(said.filter((words) => readHelpReply(words) !== answer)).toEqual([]);

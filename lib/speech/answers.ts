@@ -198,7 +198,7 @@ const IS_LITTLE = /\b(?:just|only)\b/i;
  */
 export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   const words = wordsOf(said);
-  const { help, clauses } = readSentence(said);
+  const { help, clauses, route } = readSentence(said);
   if (help === 'called' || FOR_OTHERS.test(words)) return 'yes';
   if (HURRIES.test(words) || YES_AFTER_ALL.test(words)) return 'yes';
   // "Somebody already called 911"
@@ -208,7 +208,8 @@ export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
   if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
   // Who only repeats what is wrong has answered, too.
   if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return help ? 'yes' : null;
-  const isOver = IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));
+  // "No, I need a tow truck"
+  const isOver = route !== null || IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));
   return isOver && !help ? 'no' : 'unclear';
 }
 

@@ -1,6 +1,7 @@
 import { HAZARD_KEYS, namesOf } from '../hazards/kinds.ts';
 import { type HazardKey, REPORTED } from '../hazards/table.ts';
 import type { Sentence } from './sentence.ts';
+import { isOnTheRoad } from './on-the-road.ts';
 import { onlyPhrases, phrases, without } from './phrases.ts';
 
 const SEEN = phrases(
@@ -15,7 +16,6 @@ const SEEN = phrases(
 );
 const ARTICLE = phrases('{the}');
 const SIZE = phrases('{the}', '{bad}', '{fine}', 'car|traffic');
-const PLACE = phrases('{onward}', '{beside} {the}* {roadpart}', '{beside} {the}* {roadpart} {roadpart}', '{roadpart}');
 
 const MOVING = phrases('{moving}');
 const STANDING = phrases('{the}* {fine}* {vehicle} {is}? {also}* {standing} in|on|blocking|across {the}* {roadpart}');
@@ -27,9 +27,6 @@ const OBSTACLE = phrases('a|an|some|something …? …? in|on|across the|our|my 
 
 /** "It's raining again" */
 const VAGUE = onlyPhrases('', 'again|now|here|there|very|pretty|really|bad|huge|and|just|right|guys', 'out there', 'behind {me}', 'i think');
-
-/** Whether the rest of a clause only tells where on the road something is. */
-export const isOnTheRoad = (rest: string): boolean => !without(rest.trim(), PLACE);
 
 /**
  * What somebody tells of having seen on the road, of the things that are asked for; nothing when they ask, deny it, or read it

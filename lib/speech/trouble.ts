@@ -1,4 +1,5 @@
 import type { Clause } from './clauses.ts';
+import { isOnTheRoad } from './on-the-road.ts';
 import { onlyPhrases, type Phrases, phrases, wholePhrases } from './phrases.ts';
 import { saysHowNear } from './place-name.ts';
 import { type Row, rows, type Signs, signsIn } from './trouble-signs.ts';
@@ -270,6 +271,10 @@ export function readHelp(clause: Clause): 'called' | 'likely' | null {
   return help && !HARMLESS.test(clause.words) && (clause.act === 'forbids' || !isSettled(clause)) ? help : null;
 }
 
+/** Somebody else's breakdown, and nobody says that they are in it: that is a hazard. */
+const STANDS = phrases(...['stalled|stopped|parked|abandoned', 'broken|broke down'].flatMap((how) =>
+  ['there {is}', '{we} {also}* see|saw|passed'].map((seen) => `${seen} {also}* {the}* {fine}* {vehicle} {is}? {also}* ${how}`)));
+
 /** Who is short of breath leaves out that they speak of themselves: "can't move", "been stabbed" */
 const OF_ONESELF = /^(?:can not|been|am|feel|feeling|fell|crashed|lost|got|having|keep|think|about to)\b/i;
 
@@ -287,6 +292,8 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   const isPlain = act !== 'asks' && !isWish;
   const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
   if (reason && readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain ? 'called' : 'likely';
+  const place = STANDS.after(words);
+  if (place !== null && isOnTheRoad(place)) return null;
   const signs = signsIn(words);
   if (isPlain && LAST_CRY.test(words)) return 'called';
   if (isCall(clause, signs)) return isPlain && !CHORE.test(words) && (HELP.test(words) || signs.has(RESCUE)) ? 'called' : 'likely';

@@ -3,7 +3,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { heardSince, noteHeard } from '../../browser/records/heard-messages.ts';
 import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { tell } from '../../browser/voice/page-voice.ts';
-import { canListen, isListening, listen, type Listener } from '../../browser/voice/recognition.ts';
+import { canListen, isListening, listen, listenings, type Listener } from '../../browser/voice/recognition.ts';
 import { areLinesHeld, holdLines, isSpeaking, onLineEnd, onLineStart, saidLately, silenceSpeech } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
@@ -59,9 +59,14 @@ const isDriving = () => Number(kt2().currentSpeedMph) > DRIVING_MPH;
 
 /** The next turn as guidance saw it last. */
 let nextTurn = { at: 0, seconds: Infinity };
-const secondsToTurn = () => (kt2().routeGet?.()?.active ? nextTurn.seconds - (Date.now() - nextTurn.at) / 1000 : Infinity);
+let movedAt = -Infinity;
+/** Who has stood for so long may be parked, and a turn cuts in if they aren't. */
+const PARKED_MS = 20_000;
+const isParked = () => Date.now() - movedAt > PARKED_MS;
+const secondsToTurn = () => (kt2().routeGet?.()?.active && !isParked() ? nextTurn.seconds - (Date.now() - nextTurn.at) / 1000 : Infinity);
 
 function onGuidance({ distanceToManeuverM, speedMph }: GuidanceTick): void {
+  if (speedMph >= 1) movedAt = Date.now();
   nextTurn = { at: Date.now(), seconds: distanceToManeuverM / Math.max(speedMph / MPH_PER_MPS, SLOWEST_MPS) };
 }
 
@@ -168,19 +173,27 @@ const tellEye = (words: string) => void kt2().eyeCommand?.(words);
 /** Whoever calls the Eye by its name wants something else than to write. */
 const isForEye = (words: string, text = '') => callsEye(words) && readAnswer(words) === null && !dictated(text, words).isOver;
 
-/** The others in the car may talk on meanwhile, and who hasn't heard the question doesn't answer it. */
+/** "Yes, tell her we're almost there" */
+const YES_AND_MORE = /^(?:yes|yeah|yep|sure|okay)\W+(?:please )?(?:tell|write|text|say|answer|reply|respond)\b/i;
+const isAgreed = (words: string) => isPlainYes(words) || YES_AND_MORE.test(words);
+
+/**
+ * The others in the car may talk on meanwhile. Who hasn't heard the question doesn't answer it, and who talks to the Eye
+ * while it is asked waits for that answer.
+ */
 async function agreesTo(question: string): Promise<boolean> {
-  if (!(await speak(question)).isHeard) return false;
+  const before = listenings();
+  if (!(await speak(question)).isHeard || listenings() !== before) return false;
   const isAnswer = answersTo({ isFinal: true });
   const concernsEye = (words: string) => isForEye(words) || mayNeedHelp(words);
   const said = await hear(
     ANSWER_MS,
-    (words) => (concernsEye(words) || isAnswer(words, Date.now()) ? words : undefined),
+    (words) => (concernsEye(words) || isAnswer(words, Date.now()) || isAgreed(words) ? words : undefined),
     // Who answers at once may do so into the echo of the question.
-    (words) => (concernsEye(words) || isPlainYes(words) ? words : undefined),
+    (words) => (concernsEye(words) || isAgreed(words) ? words : undefined),
   );
   if (said && concernsEye(said)) tellEye(said);
-  return said !== undefined && isPlainYes(said);
+  return said !== undefined && isAgreed(said);
 }
 
 type Dictation = { text: string } | 'nothing' | 'dropped' | 'drowned' | { forEye: string };
@@ -255,6 +268,8 @@ export function installReadAloud(): void {
   const known = new Set(deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? []);
   const askedFor = new Set<string>();
   let isReading = false;
+  /** The driver wants no more of it, not even the offer to reply. */
+  let isEnough = false;
 
   function remember(id: string): void {
     const heard = deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? [];
@@ -281,27 +296,34 @@ export function installReadAloud(): void {
     const message = queue[0];
     if (isReading || !message) return;
     isReading = true;
+    isEnough = false;
     if (await readOut(message)) {
       queue.shift();
       remember(message._id);
       // What the Eye has to answer goes before the next one.
       await pause(LOOK_AGAIN_MS);
-      if (!queue.length && isDriving()) await offerReply(message);
+      if (!queue.length && !isEnough && isDriving()) await offerReply(message);
     }
     isReading = false;
     void readNext();
   }
 
-  /** Leaves the rest new, for whoever asks for it; `isForNow` also for the next look at what is new. False when there is none. */
-  function stopReading(isForNow = false): boolean {
-    if (!queue.length) return false;
+  /** The phone goes on to the next, and what was not heard stays new. */
+  function skipMessage(): void {
+    if (!isSpeaking() || !isBeingSaid(saidLately.at(-1) ?? '')) return;
+    saying!.end({ isOver: true, isHeard: false });
+    silenceSpeech();
+  }
+
+  /** Leaves the rest new, for whoever asks for it; `isForNow` also for the next look at what is new. */
+  function stopReading(isForNow = false): void {
+    isEnough = true;
     for (const { _id } of queue.splice(0)) {
       askedFor.delete(_id);
       if (isForNow) known.delete(_id);
       else remember(_id);
     }
-    if (isSpeaking() && isBeingSaid(saidLately.at(-1) ?? '')) silenceSpeech();
-    return true;
+    skipMessage();
   }
 
   function readMessage(message: UnreadMessage): void {
@@ -357,7 +379,7 @@ export function installReadAloud(): void {
   });
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
   const hasJustSent = () => Date.now() - sentAt < REGRETS_WITHIN_MS;
-  window.KTEye = { ...window.KTEye, readMessage, readMessages, stopReading, isReading: () => queue.length > 0, hasJustSent };
+  window.KTEye = { ...window.KTEye, readMessage, readMessages, skipMessage, stopReading, isReading: () => isReading, hasJustSent };
   // The next time is early enough after a failure.
   setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
   installReadAloudButtons(tell);

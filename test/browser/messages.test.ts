@@ -315,6 +315,15 @@ test('messages that are read out end at a word, and an accident goes before them
   expect(app.heard.at(-2)!.text).toMatch(/^You/);
   await command("I've had an accident");
   await app.until(() => isHeard('Do you need help?'), 2);
+  await command('no');
+
+  // "Stop" also means the offer to reply, and never the route.
+  await app.drive(driveAlong([[home.lng, home.lat], [home.lng, home.lat + 0.1]]).slice(0, 3));
+  await command('read my messages');
+  await app.until(() => isHeard('Would you like to reply?'), 90);
+  await command('stop');
+  await app.pass(3);
+  expect(app.heard.at(-1)!.text).toMatch(/^Would you like/);
 });
 
 test('who has not heard that the phone listens sends nobody what they say', async ({ app }) => {

@@ -95,6 +95,13 @@ test('without a camera the sound is recorded, and an officer who forbids it only
   await app.page.evaluate(() => void window.KT2!.eyeCommand!('I am being pulled over'));
   await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
   await app.pass(9);
+  // Nobody else must hear the phone, so who may need help reads its question.
+  await app.phone.say("Korvel, I can't breathe");
+  await app.until(() => app.page.isVisible('.kt-question-card'));
+  await app.screenshot('one-page-silent-help');
+  await app.phone.say('No');
+  await app.until(async () => !(await app.page.isVisible('.kt-question-card')));
+  await app.pass(3);
   await app.phone.say('Stop recording, please');
   await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode')));
   await app.phone.say('Korvel, help me');
