@@ -1,3 +1,4 @@
+import { emergencyCall } from '../../browser/emergency-call.ts';
 import { onLineEnd } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { eyeState } from '../eye/eye-state.ts';
@@ -5,6 +6,7 @@ import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { wayLeftWords } from '../../lib/guidance/way-left-words.ts';
+import { placePosition } from '../../lib/place-position.ts';
 import { isCalledOff, isPlainYes } from '../../lib/speech/answers.ts';
 import { endsDrive } from '../../lib/speech/ending.ts';
 import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
@@ -18,7 +20,8 @@ import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
 import { whereNow } from './where-now.ts';
 
 const mine = own('korvelRouteVoiceRequested');
-const CALL_FOR_HELP = 'Call the emergency number if anybody needs help.';
+const callForHelp = () => `Call ${emergencyCall(placePosition(drive.gps)).spoken} if anybody needs help.`;
+const CALLS_FOR_HELP = /^Call [\d ]+ if anybody needs help\.$/;
 const INTRO_KEY = 'ktKorvelEyeIntroDone';
 
 const say = (text: string): true => {
@@ -28,7 +31,7 @@ const say = (text: string): true => {
 
 /** Whoever needs help hears it at once, also from an Eye that was told to be quiet. */
 const tellOfHelp = () => {
-  speech.hazard(CALL_FOR_HELP, { force: true });
+  speech.hazard(callForHelp(), { force: true });
   return true;
 };
 
@@ -151,7 +154,7 @@ export function installLocalBrain(): void {
   onLineEnd((line, wasCut) => {
     const isSaidAnew = speech._activeOwner === 'HAZARD' && speech._lastText.HAZARD === line;
     // A turn has cut it off.
-    if (line === CALL_FOR_HELP && wasCut && !isSaidAnew) speech.hazard(line, { isAsked: true });
+    if (CALLS_FOR_HELP.test(line) && wasCut && !isSaidAnew) speech.hazard(line, { isAsked: true });
   });
   window.KTLocalBrain = localBrain;
 }

@@ -12,6 +12,7 @@ test.each([
   ['Can you turn on danger mode?', true],
   ["Don't turn on danger mode", false],
   ['Mom, help me', true],
+  ["Help me, I think I'm having a heart attack", false],
   ['Oh my God, help me', true],
   ['Someone is following me', true],
   ['Somebody has a knife', true],

@@ -104,7 +104,7 @@ test('on the way the Eye tells how far it still is and, at a corner, of this tur
   };
   expect(await askOverTurn('how far is it')).toEqual(['Turn left.', expect.stringMatching(/^About /)]);
   await app.page.evaluate(() => void (window.KTState!.eyeMuted = true));
-  const callForHelp = 'Call the emergency number if anybody needs help.';
+  const callForHelp = 'Call 911 if anybody needs help.';
   expect(await askOverTurn('My wife is not breathing')).toEqual([callForHelp]);
   // Who calls again before it is over hears it once more, and not for ever.
   const calledAt = app.heard.length;
