@@ -106,8 +106,12 @@ test('without a camera the sound is recorded, and an officer who forbids it only
   await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode')));
   await app.phone.say('Korvel, help me');
   await app.until(() => app.page.isVisible('#kt-sos-cancel'));
+  await app.page.tap('#kt-sos-cancel');
   // A recorder keeps real time.
   await setTimeout(3000);
+  await app.until(() => app.phone.say('Korvel, end the recording').then(() => true, () => false));
+  await app.until(() => app.page.evaluate(() => !document.body.classList.contains('kt-discrete-mode')));
+  expect(await app.page.isVisible('#kt-safety-hud')).toBe(false);
   await app.open('/kt2');
   await app.page.tap('[data-action="nav-settings"]');
   await app.page.getByRole('button', { name: 'Play' }).tap();
