@@ -227,7 +227,7 @@ function activateKorvelRoute(): true {
   note('ROUTE', 'Korvel Route voice requested', { hasRoute: dest !== undefined });
   if (!dest) return answer('Korvel Route is ready. Set a destination or start Open Drive and I will favor the scenic route.');
   handsFree.say('Switching to the Korvel Route.');
-  void window.KTRoute?.fetchRoute(dest);
+  void window.KTRoute?.fetchRoute(dest, { isWanted: () => drive.route !== null });
   return true;
 }
 

@@ -73,7 +73,7 @@ const THEN: Intent[] = [
       if (!dest) return say('Korvel Route is ready. Set a destination or start Open Drive, and I will favor the calmer route.');
       mine.korvelRouteVoiceRequested = true;
       say('Switching to the Korvel Route.');
-      void window.KTRoute?.fetchRoute(dest);
+      void window.KTRoute?.fetchRoute(dest, { isWanted: () => drive.route !== null });
       return true;
     },
   },
