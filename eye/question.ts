@@ -27,6 +27,8 @@ export interface Answers {
   isUnasked?: boolean;
   /** What else answers this question. */
   read?: (said: string) => ReturnType<typeof readReply> | 'unclear';
+  /** It stays the same question when it is asked again. */
+  token?: object;
 }
 
 let open: (Answers & { until: number; question: string }) | null = null;
@@ -40,7 +42,7 @@ const isHelpOffered = () => Boolean(open?.isVital) && (!open!.until || Date.now(
 export function askDriver(question: string, answers: Answers, say = speak): () => void {
   if (!answers.isVital && (isSosStarting() || (answers.isUnasked && isHelpOffered()))) return () => {};
   // A question that another line pushed aside was never heard, and nobody's yes means it.
-  const asked = { ...answers, question, until: kt2()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
+  const asked = { token: {}, ...answers, question, until: kt2()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
   const isOpen = () => open === asked;
   const keepOpen = () => void (asked.until = Date.now() + (answers.isVital ? VITAL_MS : OPEN_MS));
   open = asked;
@@ -54,7 +56,7 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
   if (answers.isVital && isQuiet()) awaitAnswer();
   else say(question, { isVital: answers.isVital, isWanted: isOpen, onBegin: keepOpen, onSaid: awaitAnswer });
   return () => {
-    if (!isOpen()) return;
+    if (open?.token !== asked.token) return;
     open = null;
     endAnswer();
   };

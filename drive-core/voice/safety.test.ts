@@ -13,6 +13,7 @@ test.each([
   ["Don't turn on danger mode", false],
   ['Mom, help me', true],
   ["Help me, I think I'm having a heart attack", false],
+  ["Help me, he's choking me, I can't breathe", true],
   ['Oh my God, help me', true],
   ['Someone is following me', true],
   ['Somebody has a knife', true],

@@ -1,8 +1,6 @@
 import { silenceSpeech } from '../../browser/voice/speech.ts';
-import type { Clause } from '../../lib/speech/clauses.ts';
 import { phrases, wholePhrases } from '../../lib/speech/phrases.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
-import { readHelp } from '../../lib/speech/trouble.ts';
 import { rows, signsIn } from '../../lib/speech/trouble-signs.ts';
 import { setMode } from '../navigation/drive-control.ts';
 import { note } from '../state/diagnostics.ts';
@@ -46,9 +44,8 @@ const FOLLOWED = phrases('{we} {is} {also}* being followed|chased|stalked|threat
 /** Children say "he's hitting me", and friends follow in their own car: only a stranger is a threat. */
 const STRANGER = 'someone|somebody|stranger|man|guy';
 const THREATS = rows(`${STRANGER} ongoing follow|chase me|us`, `${STRANGER} ongoing|go {violence} me|us`, `${STRANGER} {weapon}`);
-const isThreatened = (words: string) => PHRASES.test(words) || FOLLOWED.test(words) || signsIn(words).has(THREATS);
 /** "Help me, I think I'm having a heart attack": silence would leave them alone. */
-const isUnwell = (clause: Clause) => !CRY.test(clause.words) && readHelp(clause) === 'likely' && !isThreatened(clause.words);
+const ILL = /\b(?:heart attack|stroke|seizure|allergic|anaphyla\w+|asthma|diabetic|insulin|in labou?r|chest pains?|faint(?:ing|ed)?|dizzy)\b/i;
 /** Somebody at the wheel is asked for a rest. */
 const ASKS_DRIVER = /\b(?:can|could|would|will) you\b/i;
 
@@ -60,7 +57,7 @@ export function isSafetyPhrase(heard: string): boolean {
   const { clauses, help, isCompany } = readSentence(heard);
   const said = clauses.filter(({ act }) => act !== 'forbids');
   if (said.some(({ words }) => NAMES.test(words) && !ENDS.test(words))) return true;
-  if (said.some(isUnwell)) return false;
+  if (ILL.test(heard)) return false;
   if (said.some(({ words }) => (help === 'called' && CRY.test(words)) || CRY_TO.test(words))) return true;
   if (isCompany || ASKS_DRIVER.test(heard)) return false;
   const told = said.filter(({ act, isWish }) => act !== 'asks' && !isWish);

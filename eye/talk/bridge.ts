@@ -5,7 +5,7 @@ import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { dictated } from '../../lib/speech/dictation.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
-import { isSosStarting } from '../shown.ts';
+import { failedSosButton, isSosStarting } from '../shown.ts';
 import { giveUpWay } from './navigate-to.ts';
 import { readRequest } from './read-request.ts';
 import { cancelSos } from './spoken-sos.ts';
@@ -47,7 +47,7 @@ export function installCommandBridge(): void {
     let text = corrected(String(said ?? '').trim());
     if (!text) return false;
     // While an SOS is about to be sent, no word is about anything else.
-    if (isSosStarting()) {
+    if (isSosStarting() || failedSosButton()) {
       if (isFalseAlarm(text) && cancelSos()) {
         joinRequest('router').answer('SOS cancelled.', { isVital: true });
         return true;

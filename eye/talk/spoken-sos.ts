@@ -9,7 +9,7 @@ import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
 import { askWithCard } from '../question-card.ts';
 import type { Share } from '../request.ts';
-import { isSosStarting, sosCancelButton } from '../shown.ts';
+import { failedSosButton, isSosStarting, sosCancelButton } from '../shown.ts';
 import { dropWaiting } from '../voice.ts';
 import { giveUpWay } from './navigate-to.ts';
 
@@ -63,7 +63,7 @@ export function startSos(): void {
 
 /** False when none is about to be sent. */
 export function cancelSos(): boolean {
-  const button = sosCancelButton();
+  const button = sosCancelButton() ?? failedSosButton();
   button?.click();
   return button !== null;
 }

@@ -212,11 +212,12 @@ async function reportPieces(): Promise<void> {
   void tell('update', { sessionId: session.id, audioChunk: reference.slice(0, REFERENCE_LETTERS), event });
 }
 
-const ENDS = /\b(?:stop|end|finish|exit|turn off) (?:the |this )?(?:recording|session|safety mode|traffic stop)\b/i;
+const ENDS = /^(?:stop|end|finish|exit|turn off) (?:the |this )?(?:recording|session|safety mode|traffic stop)$/i;
+const isToEnd = (words: string) => readSentence(words, true).clauses.some((clause) => clause.act === 'wants' && ENDS.test(clause.words));
 
 /** What is said to an officer matters, and who calls the Eye is heard by it. By its name only the driver ends the recording. */
 function takeWords(words: string): void {
-  if (callsEye(words) && ENDS.test(words)) return void end();
+  if (callsEye(words) && isToEnd(words)) return void end();
   if (!checkCoercion(words) && callsEye(words)) kt2().eyeCommand?.(words);
 }
 

@@ -85,6 +85,10 @@ interface Said {
   isHeard: boolean;
 }
 
+/** The driver wants no more of it, not even the offer to reply. */
+let isEnough = false;
+let toldAt = -Infinity;
+
 let saying: { start: string; hasBegun: boolean; end: (said: Said) => void } | null = null;
 
 /** Says a line in its turn. Where there is no voice at all, whoever is in the car reads what is asked. */
@@ -94,6 +98,7 @@ function speak(line: string): Promise<Said> {
     const end = (said: Said) => {
       clearTimeout(limit);
       saying = null;
+      toldAt = Date.now();
       resolve(said);
     };
     // The page's voice may drop a line, and some engines forget to report its end.
@@ -174,14 +179,14 @@ const tellEye = (words: string) => void kt2().eyeCommand?.(words);
 const isForEye = (words: string, text = '') => callsEye(words) && readAnswer(words) === null && !dictated(text, words).isOver;
 
 /** "Yes, tell her we're almost there" */
-const YES_AND_MORE = /^(?:yes|yeah|yep|sure|okay)\W+(?:please )?(?:tell|write|text|say|answer|reply|respond)\b/i;
-const isAgreed = (words: string) => isPlainYes(words) || YES_AND_MORE.test(words);
+const YES_AND_MORE = /^(?:yes|yeah|yep|sure)\W+(?:please )?(?:tell|write|text|say|answer|reply|respond)\b/i;
+const wantsToReply = (words: string) => isPlainYes(words) || YES_AND_MORE.test(words);
 
 /**
  * The others in the car may talk on meanwhile. Who hasn't heard the question doesn't answer it, and who talks to the Eye
  * while it is asked waits for that answer.
  */
-async function agreesTo(question: string): Promise<boolean> {
+async function agreesTo(question: string, isAgreed = isPlainYes): Promise<boolean> {
   const before = listenings();
   if (!(await speak(question)).isHeard || listenings() !== before) return false;
   const isAnswer = answersTo({ isFinal: true });
@@ -224,10 +229,11 @@ async function messageToSend(): Promise<string | undefined> {
   let dictation: Dictation = 'drowned';
   for (let tries = 0; dictation === 'drowned' && tries < MOST_TRIES; tries++) {
     const { isHeard } = await speak(tries ? 'I missed some of that. Say your message again, please.' : 'What would you like to say?');
+    if (isEnough) return undefined;
     // Until they know that the phone listens, they talk to somebody else.
     if (isHeard) dictation = await takeDictation();
   }
-  if (dictation === 'nothing') return undefined;
+  if (isEnough || dictation === 'nothing') return undefined;
   if (typeof dictation === 'object' && 'forEye' in dictation) return void tellEye(dictation.forEye);
   if (typeof dictation === 'object') {
     const { text } = dictation;
@@ -243,7 +249,7 @@ let sentAt = -Infinity;
 async function offerReply({ senderId }: UnreadMessage): Promise<void> {
   const offer = 'Would you like to reply? Say yes to respond.';
   if (!canListen() || isMuted() || isTurnBefore(offer)) return;
-  if (!(await agreesTo(offer))) return;
+  if (!(await agreesTo(offer, wantsToReply))) return;
   const text = await messageToSend();
   if (!text) return;
   // Whoever tells a friend of it may need help themselves.
@@ -268,8 +274,6 @@ export function installReadAloud(): void {
   const known = new Set(deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? []);
   const askedFor = new Set<string>();
   let isReading = false;
-  /** The driver wants no more of it, not even the offer to reply. */
-  let isEnough = false;
 
   function remember(id: string): void {
     const heard = deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? [];
@@ -310,6 +314,7 @@ export function installReadAloud(): void {
 
   /** The phone goes on to the next, and what was not heard stays new. */
   function skipMessage(): void {
+    isEnough = true;
     if (!isSpeaking() || !isBeingSaid(saidLately.at(-1) ?? '')) return;
     saying!.end({ isOver: true, isHeard: false });
     silenceSpeech();
@@ -317,7 +322,6 @@ export function installReadAloud(): void {
 
   /** Leaves the rest new, for whoever asks for it; `isForNow` also for the next look at what is new. */
   function stopReading(isForNow = false): void {
-    isEnough = true;
     for (const { _id } of queue.splice(0)) {
       askedFor.delete(_id);
       if (isForNow) known.delete(_id);
@@ -378,8 +382,10 @@ export function installReadAloud(): void {
     if (isBeingSaid(line)) saying!.hasBegun = true;
   });
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
+  // While a message waits for its moment, "next" and "cancel" are about something else.
+  const isHeardNow = () => isReading && (saying !== null || Date.now() - toldAt < ANSWER_MS);
   const hasJustSent = () => Date.now() - sentAt < REGRETS_WITHIN_MS;
-  window.KTEye = { ...window.KTEye, readMessage, readMessages, skipMessage, stopReading, isReading: () => isReading, hasJustSent };
+  window.KTEye = { ...window.KTEye, readMessage, readMessages, skipMessage, stopReading, isReading: isHeardNow, hasJustSent };
   // The next time is early enough after a failure.
   setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
   installReadAloudButtons(tell);

@@ -418,6 +418,13 @@ test('a driver answers by voice', async ({ app }) => {
   await app.phone.say('No');
   await app.pass(2);
 
+  // "Stop", said to the Eye, ends that, too.
+  await answerNext();
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('stop'));
+  await app.phone.say('I will be late tonight');
+  await app.pass(15);
+  expect(app.heard.at(-1)!.text).toBe('What would you like to say?');
+
   await answerNext();
   await app.phone.say('Okay Korvel, how fast am I going');
   await driveUntil('You are going ');

@@ -66,6 +66,15 @@ test('a call for help that found no signal gets through once there is one, while
   await app.until(() => app.heard.some(({ text }) => text === 'SOS alert sent. Emergency services notified.'), 16);
   expect(await shows(app, '#kt-sos-failed')).toBe(false);
   expect(bodies).toEqual([bodies[0], bodies[0], bodies[0]]);
+  // Called off while it still tries, it isn't sent.
+  bodies.length = 0;
+  await call(app);
+  await app.until(() => shows(app, '#kt-sos-failed'), 16);
+  const tries = bodies.length;
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('cancel it, it was a mistake'));
+  await app.pass(20);
+  expect(bodies).toHaveLength(tries);
+
   // It is out, and who wanted it back learns what to do.
   await app.page.evaluate(() => void window.KT2!.eyeCommand!('cancel the SOS'));
   await app.until(() => app.heard.at(-1)!.text.startsWith("The SOS can't be called back."));

@@ -109,6 +109,9 @@ test('without a camera the sound is recorded, and an officer who forbids it only
   await app.page.tap('#kt-sos-cancel');
   // A recorder keeps real time.
   await setTimeout(3000);
+  await app.until(() => app.phone.say("Korvel, don't stop recording").then(() => true, () => false));
+  await app.pass(2);
+  expect(await app.page.isVisible('#kt-safety-hud')).toBe(true);
   await app.until(() => app.phone.say('Korvel, end the recording').then(() => true, () => false));
   await app.until(() => app.page.evaluate(() => !document.body.classList.contains('kt-discrete-mode')));
   expect(await app.page.isVisible('#kt-safety-hud')).toBe(false);
