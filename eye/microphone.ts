@@ -33,8 +33,10 @@ let session: { isWanted: boolean; end: () => void } | null = null;
 
 /** The driver's tap: the Eye listens, or no longer does. */
 export function ktListen(): void {
-  if (!session) listenTo(true);
-  else if (session.isWanted) stopListening();
+  if (!session) {
+    window.KTEye?.giveWay?.();
+    listenTo(true);
+  } else if (session.isWanted) stopListening();
   // The Eye had begun by itself, and the driver only makes sure.
   else session.isWanted = true;
 }

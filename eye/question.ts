@@ -47,14 +47,19 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
   const keepOpen = () => void (asked.until = Date.now() + (answers.isVital ? VITAL_MS : OPEN_MS));
   open = asked;
   show(question, OPEN_MS);
-  const awaitAnswer = () => {
-    if (!isOpen()) return;
-    keepOpen();
-    listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => replyTo(answers, said) }));
-  };
-  // Where nobody must hear the phone, who may need help reads the question.
-  if (answers.isVital && isQuiet()) awaitAnswer();
-  else say(question, { isVital: answers.isVital, isWanted: isOpen, onBegin: keepOpen, onSaid: awaitAnswer });
+  // Where nobody must hear the phone they read it, and a "yes" is said to the others.
+  if (answers.isVital && isQuiet()) keepOpen();
+  else
+    say(question, {
+      isVital: answers.isVital,
+      isWanted: isOpen,
+      onBegin: keepOpen,
+      onSaid() {
+        if (!isOpen()) return;
+        keepOpen();
+        listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => replyTo(answers, said) }));
+      },
+    });
   return () => {
     if (open?.token !== asked.token) return;
     open = null;

@@ -20,6 +20,8 @@ declare global {
       /** Ends it at once; what was not heard stays new, and is read later by itself if that is only `isForNow`. */
       stopReading: (isForNow?: boolean) => void;
       skipMessage: () => void;
+      /** The driver wants to talk. */
+      giveWay: () => void;
       /** They hear one, or the offer to reply, or have just heard it. */
       isReading: () => boolean;
       /** They have dictated a message, and may regret it. */

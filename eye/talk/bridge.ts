@@ -53,6 +53,7 @@ export function installCommandBridge(): void {
         return true;
       }
     } else if (kt2().sosOut?.() && ABOUT_SOS.test(text) && isFalseAlarm(text)) {
+      shared.sosGiveUp?.();
       joinRequest('router').answer("The SOS can't be called back. If nobody needs help, please call and say so.", { isVital: true });
       return true;
     } else if ((isCalledOff(text) && shared.hazardPutAway?.()) || answerQuestion(text)) return true;

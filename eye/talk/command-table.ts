@@ -243,9 +243,9 @@ export const COMMANDS: Command[] = [
   },
   {
     name: 'guidance-voice',
-    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:${GUIDANCE}|navigation|directions)|(?:turn|switch) (?:off|on|back on) (?:${GUIDANCE})|(?:silence|disable|enable) (?:${GUIDANCE}))$`, 'i')),
+    hear: wanted(new RegExp(`^(?:(?:un)?mute (?:${GUIDANCE}|navigation|directions|turns)|(?:stop|start) announcing (?:turns|directions)|(?:turn|switch) (?:off|on|back on) (?:${GUIDANCE})|(?:silence|disable|enable) (?:${GUIDANCE}))$`, 'i')),
     run({ answer }, [said]) {
-      const isOn = /\b(?:on|unmute|enable)\b/i.test(said!);
+      const isOn = /\b(?:on|unmute|enable|start)\b/i.test(said!);
       kt2().guidanceSpeaks?.(isOn);
       answer(isOn ? "I'll announce your turns again." : 'Turns will only be shown from now on. To hear them again, say turn on voice guidance.');
     },
@@ -464,7 +464,7 @@ export const COMMANDS: Command[] = [
       // Children are told to be quiet, too.
       sentence.clauses.length > 1 || (isOverheard() && !/\b(?:mute|voice)\b/i.test(said))
         ? null
-        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:voice|sound)|shut up|shush|hush)(?: voice| yourself)?(?: for an? \w+)?\b/i)(sentence, said),
+        : wanted(/\b(?:mute|(?:be )?quiet|silence|stop talking|stop speaking|turn off (?:voice|sound)|shut up|shush|hush)(?: voice| yourself| eye)?(?: for \w+(?: \w+)?)?\b/i)(sentence, said),
     run(doing) {
       window.KTEye?.stopReading?.(true);
       doing.answer('Voice muted. Say unmute to restore.');
@@ -475,7 +475,7 @@ export const COMMANDS: Command[] = [
   {
     name: 'unmute-voice',
     hear: (sentence, said) =>
-      wanted(/\b(?:unmute(?: yourself| voice)?|(?:speak|start (?:speaking|talking)) again|restore voice|turn (?:voice|sound) back on|turn (?:back )?on (?:voice|sound))\b/i)(sentence, said) ??
+      wanted(/\b(?:unmute(?: yourself| voice| eye)?|(?:speak|start (?:speaking|talking)) again|restore voice|turn (?:voice|sound) back on|turn (?:back )?on (?:voice|sound))\b/i)(sentence, said) ??
       (kt2()._eyeMuted ? /^\W*(?:you (?:can|may) )?(?:now )?(?:speak|talk)(?: again| now| to me)*\W*$/i.exec(withoutWakeWords(said)) : null),
     run(doing) {
       // Whoever hears the Eye already misses the other voice.

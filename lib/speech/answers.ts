@@ -49,7 +49,7 @@ const FALSE_ALARM = [
   'it|that was {also}* {the}* radio|tv|movie|song|music|kids|game',
   '{we} did|do not {also}* mean it|that',
   '{we} did|do not {also}* mean to {also}* call|do|say|start|press|ask {that}?',
-  '{we} did|do not {also}* need|want {that}|{the}* help|you|{rescue}?',
+  '{we} did|do not {also}* need|want {that}|{the}* help|you|{rescue}? anymore?',
   '{we}? am|was|are|were? {also}* kidding|joking',
   // Others are comforted: "she's okay, it's okay"
   '{we}|everybody|everyone am|is|are all? {also}* fine|good|okay|ok|alright|safe',

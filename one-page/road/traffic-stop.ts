@@ -1,6 +1,7 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { toDataUrl } from '../../browser/media/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
+import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2, provide } from '../../browser/kt2.ts';
 import { emergencyContacts, emergencyEntries } from '../../browser/phone-contacts.ts';
@@ -212,13 +213,15 @@ async function reportPieces(): Promise<void> {
   void tell('update', { sessionId: session.id, audioChunk: reference.slice(0, REFERENCE_LETTERS), event });
 }
 
-const ENDS = /^(?:stop|end|finish|exit|turn off) (?:the |this )?(?:recording|session|safety mode|traffic stop)$/i;
+const ENDS = /^(?:stop|end|finish|exit|turn off) (?:the |this )?(?:recording|filming|video|camera|session|safety mode|traffic stop)$/i;
 const isToEnd = (words: string) => readSentence(words, true).clauses.some((clause) => clause.act === 'wants' && ENDS.test(clause.words));
 
 /** What is said to an officer matters, and who calls the Eye is heard by it. By its name only the driver ends the recording. */
 function takeWords(words: string): void {
   if (callsEye(words) && isToEnd(words)) return void end();
-  if (!checkCoercion(words) && callsEye(words)) kt2().eyeCommand?.(words);
+  // An SOS that counts down is called off by anybody's "cancel".
+  const isForEye = callsEye(words) || (byId('kt-sos-cancel') !== null && kt2().isEyeCommand?.(words));
+  if (!checkCoercion(words) && isForEye) kt2().eyeCommand?.(words);
 }
 
 /** Nobody says the wake word to an officer, so every utterance is listened to while the stop lasts. */

@@ -12,6 +12,8 @@ declare module '../../browser/kt2.ts' {
     sosTrigger?: (isTold?: Promise<unknown>) => Promise<void>;
     /** What can't be called off any more; a sent alert is forgotten after two minutes. */
     sosOut?: () => 'sending' | 'sent' | null;
+    /** What is out stays out, but nothing more is tried. */
+    sosGiveUp?: () => void;
     /** Where a place is of which only the words are known. */
     locatePlace?: (name: string, address: string) => Promise<LatLng | null>;
     searchCancel?: () => void;

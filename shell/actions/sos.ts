@@ -18,6 +18,7 @@ const SENDING_SHOWN_MS = 1500;
 const REMEMBERED_MS = 120_000;
 
 let isSending = false;
+let isGivenUp = false;
 let sentAt = -Infinity;
 
 /** Read out as it opens, with the focus on its first control; Escape and the phone's Back do what its last button does. */
@@ -144,6 +145,7 @@ async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
   // Notices go by themselves, and without one it would look as if nothing happened.
   const telling = setInterval(tellSending, SENDING_SHOWN_MS);
   isSending = true;
+  isGivenUp = false;
   const outcome = await sendAlert(alert).finally(() => {
     isSending = false;
     clearInterval(telling);
@@ -153,6 +155,7 @@ async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
     tellSent();
     return;
   }
+  if (isGivenUp) return;
   const failure = tellFailure();
   if (outcome === 'unanswered') void keepTrying(alert, failure);
 }
@@ -173,6 +176,7 @@ function sosTrigger(isTold?: Promise<unknown>): Promise<void> {
 export function installSos(): void {
   provide({
     sosTrigger,
+    sosGiveUp: () => void (isGivenUp = true),
     sosOut: () => (isSending ? 'sending' : Date.now() - sentAt < REMEMBERED_MS ? 'sent' : null),
   });
 }

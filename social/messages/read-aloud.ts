@@ -4,7 +4,7 @@ import { heardSince, noteHeard } from '../../browser/records/heard-messages.ts';
 import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { tell } from '../../browser/voice/page-voice.ts';
 import { canListen, isListening, listen, listenings, type Listener } from '../../browser/voice/recognition.ts';
-import { areLinesHeld, holdLines, isSpeaking, onLineEnd, onLineStart, saidLately, silenceSpeech } from '../../browser/voice/speech.ts';
+import { areLinesHeld, cancelSpeech, holdLines, isSpeaking, onLineEnd, onLineStart, saidLately, silenceSpeech } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import type { GuidanceTick } from '../../lib/guidance/guidance-packet.ts';
@@ -26,6 +26,8 @@ const DRIVING_MPH = 5;
 const LOOK_AGAIN_MS = 500;
 const ANSWER_MS = 6000;
 const DICTATION_MS = 10_000;
+/** So long after a message, "skip it" is about that. */
+const JUST_HEARD_MS = 10_000;
 /** Who looks at the road in the middle of a sentence goes on after it. */
 const BREATH_MS = 2500;
 const SENT_WITHIN_MS = 30_000;
@@ -133,9 +135,12 @@ function noteLineHeard(line: string): void {
 /** A turn is called before the line would end. */
 const isTurnBefore = (line: string) => secondsToTurn() < secondsFor(line) + TURN_CALL_S;
 
+/** It counts down, or says that nobody was told. */
+const isAboutSos = () => document.querySelector('.kt-sos') !== null;
+
 /** Nobody talks or listens, and the line ends before a turn is called. */
 async function momentFor(line: string): Promise<void> {
-  while (isSpeaking() || areLinesHeld() || isListening() || isTurnBefore(line)) await pause(LOOK_AGAIN_MS);
+  while (isSpeaking() || isAboutSos() || areLinesHeld() || isListening() || isTurnBefore(line)) await pause(LOOK_AGAIN_MS);
 }
 
 type Take<T> = (words: string, giveMore: (ms: number) => void) => T | undefined;
@@ -274,6 +279,7 @@ export function installReadAloud(): void {
   const known = new Set(deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? []);
   const askedFor = new Set<string>();
   let isReading = false;
+  let skipped = '';
 
   function remember(id: string): void {
     const heard = deviceStore.readJson<string[]>(ANNOUNCED_KEY) ?? [];
@@ -291,6 +297,7 @@ export function installReadAloud(): void {
       // By the time that they want to hear it, another of their phones may have read it.
       if (isMuted() && !askedFor.has(message._id)) stopReading(true);
       if (queue[0] !== message) return false;
+      if (skipped === message._id) return true;
       ({ isOver } = await speak(line));
     }
     return queue[0] === message;
@@ -312,10 +319,18 @@ export function installReadAloud(): void {
     void readNext();
   }
 
+  const isHeardOut = () => isSpeaking() && isBeingSaid(saidLately.at(-1) ?? '');
+
+  /** Who taps the microphone is listened to at once, and hears the message anew if they still want it. */
+  function giveWay(): void {
+    if (isHeardOut()) cancelSpeech();
+  }
+
   /** The phone goes on to the next, and what was not heard stays new. */
   function skipMessage(): void {
     isEnough = true;
-    if (!isSpeaking() || !isBeingSaid(saidLately.at(-1) ?? '')) return;
+    skipped = queue[0]?._id ?? '';
+    if (!isHeardOut()) return;
     saying!.end({ isOver: true, isHeard: false });
     silenceSpeech();
   }
@@ -383,9 +398,9 @@ export function installReadAloud(): void {
   });
   window.addEventListener('kt:guidance:tick', ({ detail }) => onGuidance(detail));
   // While a message waits for its moment, "next" and "cancel" are about something else.
-  const isHeardNow = () => isReading && (saying !== null || Date.now() - toldAt < ANSWER_MS);
+  const isHeardNow = () => isReading && (saying !== null || Date.now() - toldAt < JUST_HEARD_MS);
   const hasJustSent = () => Date.now() - sentAt < REGRETS_WITHIN_MS;
-  window.KTEye = { ...window.KTEye, readMessage, readMessages, skipMessage, stopReading, isReading: isHeardNow, hasJustSent };
+  window.KTEye = { ...window.KTEye, readMessage, readMessages, giveWay, skipMessage, stopReading, isReading: isHeardNow, hasJustSent };
   // The next time is early enough after a failure.
   setInterval(() => void checkNewMessages().catch(() => {}), ASK_EVERY_MS);
   installReadAloudButtons(tell);

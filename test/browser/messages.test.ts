@@ -307,8 +307,14 @@ test('messages that are read out end at a word, and an accident goes before them
   await app.pass(10);
   expect(aboutMessages(app)).toHaveLength(2);
 
+  // Who taps the microphone is heard at once, whatever the message says.
   await command('read my messages');
+  await app.until(() => aboutMessages(app).length === 3, 60);
+  await app.page.evaluate(() => window.ktListen!());
+  await app.pass(1);
+  await app.phone.say('next message');
   await app.until(() => isHeard('Message from Ben. Bring'), 60);
+  expect(aboutMessages(app).map(({ cut }) => cut)).toEqual([false, true, true, false]);
   // An answer comes between two of them.
   await command('how fast am I going');
   await app.until(() => isHeard('Message from Ben. And the stove'), 60);

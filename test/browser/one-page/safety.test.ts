@@ -99,14 +99,17 @@ test('without a camera the sound is recorded, and an officer who forbids it only
   await app.phone.say("Korvel, I can't breathe");
   await app.until(() => app.page.isVisible('.kt-question-card'));
   await app.screenshot('one-page-silent-help');
-  await app.phone.say('No');
-  await app.until(async () => !(await app.page.isVisible('.kt-question-card')));
-  await app.pass(3);
+  // That is said to the officer.
+  await app.phone.say('Yes, sir');
+  await app.pass(2);
+  expect(await app.page.isVisible('#kt-sos-cancel')).toBe(false);
+  await app.page.tap('.kt-question-card [data-no]');
   await app.phone.say('Stop recording, please');
   await app.until(() => app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode')));
   await app.phone.say('Korvel, help me');
   await app.until(() => app.page.isVisible('#kt-sos-cancel'));
-  await app.page.tap('#kt-sos-cancel');
+  await app.phone.say('Cancel');
+  await app.until(async () => !(await app.page.isVisible('#kt-sos-cancel')));
   // A recorder keeps real time.
   await setTimeout(3000);
   await app.until(() => app.phone.say("Korvel, don't stop recording").then(() => true, () => false));
