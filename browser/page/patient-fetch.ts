@@ -1,3 +1,4 @@
+import { pause } from '../../lib/pause.ts';
 import { fetchInTime, type InTime } from '../fetch-in-time.ts';
 import { isConnected } from './leave-page.ts';
 
@@ -11,8 +12,6 @@ export type Get = (address: string) => Promise<Response>;
 
 /** Another try would bring the same. */
 export class NotToBeHad extends Error {}
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
  * Fetches something for as long as anything arrives, and once more where the network broke off; what had arrived then comes

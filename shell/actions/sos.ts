@@ -6,6 +6,7 @@ import { keepPage } from '../../browser/page/leave-page.ts';
 import { askJson } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
+import { pause } from '../../lib/pause.ts';
 import { notify, speakUrgently } from './app.ts';
 import './sos.css';
 
@@ -125,7 +126,7 @@ function tellSent(): void {
 /** Where a phone finds a signal again, the call still gets through, as long as the driver sees that nobody knows of it. */
 async function keepTrying(alert: Alert, failure: HTMLElement): Promise<void> {
   for (;;) {
-    await new Promise((resolve) => void setTimeout(resolve, AGAIN_AFTER_MS));
+    await pause(AGAIN_AFTER_MS);
     if (!failure.isConnected) return;
     const reply = await send(alert, ANSWER_WITHIN_MS).catch(() => null);
     if (!reply?.ok) continue;
