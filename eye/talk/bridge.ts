@@ -46,17 +46,17 @@ export function installCommandBridge(): void {
   const eyeCommand = (said: unknown): boolean => {
     let text = corrected(String(said ?? '').trim());
     if (!text) return false;
-    // While an SOS is about to be sent, no word is about anything else.
-    if (isSosStarting() || failedSosButton()) {
-      if (isFalseAlarm(text) && cancelSos()) {
-        joinRequest('router').answer('SOS cancelled.', { isVital: true });
-        return true;
-      }
-    } else if (kt2().sosOut?.() && ABOUT_SOS.test(text) && isFalseAlarm(text)) {
+    if ((isSosStarting() || failedSosButton()) && isFalseAlarm(text) && cancelSos()) {
+      joinRequest('router').answer('SOS cancelled.', { isVital: true });
+      return true;
+    }
+    if (shared.sosOut?.() && ABOUT_SOS.test(text) && isFalseAlarm(text)) {
       shared.sosGiveUp?.();
       joinRequest('router').answer("The SOS can't be called back. If nobody needs help, please call and say so.", { isVital: true });
       return true;
-    } else if ((isCalledOff(text) && shared.hazardPutAway?.()) || answerQuestion(text)) return true;
+    }
+    // While an SOS is about to be sent, no word is about anything else.
+    if (!isSosStarting() && ((isCalledOff(text) && shared.hazardPutAway?.()) || answerQuestion(text))) return true;
     if (isCalledOff(text) && giveUpWay()) {
       joinRequest('router').answer("Okay, I won't start that route.");
       return true;
