@@ -1,6 +1,7 @@
 import { fetchInTime } from '../browser/fetch-in-time.ts';
 import { fetchFile, fetchFiles } from '../browser/files.ts';
 import { tabStore } from '../browser/storage.ts';
+import { pause } from '../lib/pause.ts';
 import { tellOldBrowser } from './old-browser.ts';
 
 /**
@@ -86,7 +87,7 @@ async function startAgain(): Promise<void> {
   if (isWaiting) return;
   isWaiting = true;
   for (let wait = FIRST_WAIT_MS * 2 ** tries; ; wait *= 2) {
-    await new Promise((resolve) => setTimeout(resolve, Math.min(wait, LONGEST_WAIT_MS)));
+    await pause(Math.min(wait, LONGEST_WAIT_MS));
     if (isUp) return;
     if ((await hasNetwork()) && (await hasFiles())) break;
   }

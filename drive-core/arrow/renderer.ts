@@ -1,5 +1,6 @@
 import { byId } from '../../browser/dom.ts';
 import { isNextPast } from '../../browser/journey.ts';
+import { pause } from '../../lib/pause.ts';
 import { isOffRoute } from '../navigation/follower.ts';
 import { maneuverAhead } from '../navigation/waypoints.ts';
 import { note } from '../state/diagnostics.ts';
@@ -79,7 +80,7 @@ async function loadScene() {
       return await import('./scene.ts');
     } catch (error) {
       note('3D', 'Arrow not loaded yet', { err: String(error) });
-      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+      await pause(ASK_AGAIN_MS);
     }
   }
 }

@@ -1,5 +1,6 @@
 import { isLive } from '../../browser/media/camera.ts';
 import { byId } from '../../browser/dom.ts';
+import { pause } from '../../lib/pause.ts';
 import { note } from '../state/diagnostics.ts';
 
 const LOOK_AGAIN_MS = 50;
@@ -33,7 +34,7 @@ export const cameraManager = {
   async acquire(wanted: MediaStreamConstraints | readonly MediaStreamConstraints[], reason = 'acquire'): Promise<MediaStream | null> {
     if (cameraManager.acquiring) {
       say('Acquire already in progress, waiting...');
-      while (cameraManager.acquiring) await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+      while (cameraManager.acquiring) await pause(LOOK_AGAIN_MS);
       return cameraManager.stream;
     }
     cameraManager.acquiring = true;

@@ -6,6 +6,7 @@ import { courseOf } from '../../lib/route/follow-route.ts';
 import type { ForwardOrigin } from '../../lib/route/reroute-controller.ts';
 import { newRoute } from '../../lib/route/new-route.ts';
 import { forwardOrigin, fromDriver as beginAtDriver } from '../../lib/route/reroute-origin.ts';
+import { pause } from '../../lib/pause.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { DriveDestination, RouteFeature } from '../state/route.ts';
@@ -141,7 +142,7 @@ async function awaitPosition(isWanted: () => boolean): Promise<LatLng | null> {
     if (at) return at;
     if (window.KTGPSManager?.getState().permission === 'denied') showCard('Your position is missing', 'Allow location for this page.');
     else showCard('Searching...', 'Waiting for GPS lock.');
-    await new Promise((resolve) => setTimeout(resolve, LOOK_FOR_POSITION_MS));
+    await pause(LOOK_FOR_POSITION_MS);
   }
   return null;
 }

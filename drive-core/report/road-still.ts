@@ -1,6 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { isLive, openRearCamera } from '../../browser/media/camera.ts';
 import { frameAsJpeg } from '../../browser/media/still.ts';
+import { pause } from '../../lib/pause.ts';
 
 const QUALITY = 0.8;
 /** Cameras need a moment to find the light. */
@@ -17,7 +18,7 @@ export async function stillOfRoad(): Promise<string | null> {
     stream = await openRearCamera();
     const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true, srcObject: stream });
     await video.play();
-    await new Promise((resolve) => setTimeout(resolve, SETTLES_MS));
+    await pause(SETTLES_MS);
     return frameAsJpeg(video, QUALITY);
   } catch {
     return null;

@@ -1,6 +1,7 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { askJson } from '../../browser/requests.ts';
+import { pause } from '../../lib/pause.ts';
 import { endDrive, takeBackStart } from '../navigation/drive-control.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
 import { speech } from '../navigation/speech.ts';
@@ -47,7 +48,7 @@ const NOTES = {
 };
 
 async function navigationState(): Promise<ToolResult> {
-  if (!position()) await new Promise((resolve) => setTimeout(resolve, FIRST_FIX_MS));
+  if (!position()) await pause(FIRST_FIX_MS);
   const locationName = (await placeName()) || 'location not yet resolved';
   const instruction = instructionAhead();
   const { gps, route, navigating, activeRouteCoords, stableHeading } = drive;

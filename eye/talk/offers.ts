@@ -1,6 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { latestPlace } from '../../browser/weak-signal.ts';
 import { isQuestion, type Sentence } from '../../lib/speech/sentence.ts';
+import { pause } from '../../lib/pause.ts';
 import type { Share } from '../request.ts';
 import { show } from '../shown.ts';
 import { speak } from '../voice.ts';
@@ -25,7 +26,7 @@ export async function lookForAnotherWay(): Promise<void> {
   const { rerouteController, routeGet } = kt2();
   if (!routeGet?.()?.active) return tell('No route is active.');
   // A way is asked for from a little ahead, which at a corner is on the wrong road.
-  for (let waited = 0; waited < TURNS_WITHIN_S && isTurning(); waited += 1) await new Promise((resolve) => setTimeout(resolve, 1000));
+  for (let waited = 0; waited < TURNS_WITHIN_S && isTurning(); waited += 1) await pause(1000);
   const from = latestPlace();
   const outcome = from && (await rerouteController?.silentRerouteFromGps(from, 'DRIVER_ASKED', 0));
   if (outcome === 'same') tell("There's no better route right now.");

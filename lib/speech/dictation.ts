@@ -43,7 +43,9 @@ const SECOND_THOUGHT =
 /** An answer like any other */
 const NO = /^no\W*$/i;
 /** "Pardon?" is asked of the phone, and "uh, I don't know" is no answer yet. */
-const ASKS_AGAIN = /^(?:(?:um|uh) )?(?:pardon(?: me)?|huh|excuse me|come again|say (?:that|it) again|hello\?)\W*$|^(?:um|uh|hm+),? i do not know\W*$|^(?:later|skip(?: it| this)?|(?:be )?quiet|stop talking|repeat(?: (?:it|that|the message))?)\W*$/i;
+const ASKS_AGAIN = /^(?:(?:um|uh) )?(?:pardon(?: me)?|huh|excuse me|come again|say (?:that|it) again|hello\?)\W*$|^(?:um|uh|hm+),? i do not know\W*$/i;
+/** Nobody writes these and nothing else. */
+const TELLS_PHONE = /^(?:later|skip(?: it| this)?|(?:be )?quiet|stop talking|repeat(?: (?:it|that|the message))?)\W*$/i;
 
 /** "Mom where is my shoe" comes from the back seat. */
 const OF_CHILD = /(?<!\b(?:my|your|his|her|our|their) )\b(?:mom|mommy|mum|mummy|dad|daddy),? (?:where|what|when|why|who|how|can|could|are|is|do|look|he|she|i)\b/i;
@@ -94,5 +96,5 @@ export function dictated(before: string, words: string): Dictated {
 /** Whether some of a message may have been meant for the phone, so that its writer should hear it before anybody else. */
 export const isDoubtful = (text: string): boolean => {
   const words = plainWords(text);
-  return MAY_BE_ORDER.test(words) || OF_CHILD.test(words) || ASKS_AGAIN.test(words) || (SECOND_THOUGHT.test(words) && !NO.test(words));
+  return MAY_BE_ORDER.test(words) || OF_CHILD.test(words) || ASKS_AGAIN.test(words) || TELLS_PHONE.test(words) || (SECOND_THOUGHT.test(words) && !NO.test(words));
 };

@@ -16,6 +16,7 @@ import { whoSpoke } from '../../lib/speech/echo.ts';
 import { answersTo } from '../../lib/speech/overheard.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { callsEye } from '../../lib/speech/wake-words.ts';
+import { pause } from '../../lib/pause.ts';
 import { hazardAnswer, isNothing, namesReport } from './hazard-answer.ts';
 import { captureEvidence } from './hazard-evidence.ts';
 import { classifyHazardText, hazardGetEntry } from './hazard-types.ts';
@@ -188,7 +189,7 @@ function ask(report: HazardReport): (isConfirmed: boolean) => Promise<void> {
       kt2().intersectionFlagIncident?.();
       if (!isDone) {
         do {
-          await new Promise((resolve) => setTimeout(resolve, COME_BACK_AFTER_MS));
+          await pause(COME_BACK_AFTER_MS);
         } while (isBusy());
         ask(report);
         return;

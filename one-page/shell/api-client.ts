@@ -1,6 +1,7 @@
 import { fetchInTime } from '../../browser/fetch-in-time.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { pause } from '../../lib/pause.ts';
 
 interface Options {
   method?: string;
@@ -44,7 +45,6 @@ class Refused extends Error {
 
 const TOKEN_KEY = 'kt_auth_token';
 const LONGEST_PAUSE_MS = 8000;
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 function getAuthToken(): string {
   const { KT } = window as { KT?: { auth?: { getToken?: () => string } } };

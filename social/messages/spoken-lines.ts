@@ -12,7 +12,7 @@ let toldAt = -Infinity;
 
 let saying: { start: string; hasBegun: boolean; end: (said: Said) => void } | null = null;
 
-/** Says a line in its turn. Where there is no voice at all, whoever is in the car reads what is asked. */
+/** Says a line in its turn. Where there is no voice at all, it counts as heard, and the phone listens after it. */
 export function speak(line: string): Promise<Said> {
   if (!('speechSynthesis' in window)) return Promise.resolve({ isOver: true, isHeard: true });
   return new Promise((resolve) => {

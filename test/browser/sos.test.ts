@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core';
 import { expect } from 'vitest';
 import { type App, standAt, test } from '../kit/test.ts';
 
@@ -40,14 +41,20 @@ test('a call for help can be cancelled, and is sent once however often it is mad
   expect(app.heard.at(-1)?.text).toBe('SOS alert sent. Emergency services notified.');
 });
 
+/** Gives what each try sends; the service takes the call after so many that `fail`. */
+async function failFirst({ page }: App, count: number, fail: (route: Route) => unknown): Promise<unknown[]> {
+  const bodies: unknown[] = [];
+  await page.route('**/sos/alert', (route) => {
+    bodies.push(route.request().postDataJSON());
+    return bodies.length > count ? route.fulfill({ json: { ok: true } }) : fail(route);
+  });
+  return bodies;
+}
+
 test('a call for help into a silence gets through when the backend is back, as the same call', async ({ app }) => {
   await app.open('/kt');
   await app.drive(standAt(HERE, 2));
-  const bodies: unknown[] = [];
-  await app.page.route('**/sos/alert', (route) => {
-    bodies.push(route.request().postDataJSON());
-    return bodies.length > 1 ? route.fulfill({ json: { ok: true } }) : undefined;
-  });
+  const bodies = await failFirst(app, 1, () => {});
   await call(app);
   await app.until(() => app.heard.some(({ text }) => text === 'SOS alert sent. Emergency services notified.'), 12);
   expect(bodies).toEqual([bodies[0], bodies[0]]);
@@ -56,11 +63,7 @@ test('a call for help into a silence gets through when the backend is back, as t
 test('a call for help that found no signal gets through once there is one, while the driver reads that nobody knows', async ({ app }) => {
   await app.open('/kt');
   await app.drive(standAt(HERE, 2));
-  const bodies: unknown[] = [];
-  await app.page.route('**/sos/alert', (route) => {
-    bodies.push(route.request().postDataJSON());
-    return bodies.length > 2 ? route.fulfill({ json: { ok: true } }) : route.abort();
-  });
+  const bodies = await failFirst(app, 2, (route) => route.abort());
   await call(app);
   await app.until(() => shows(app, '#kt-sos-failed'), 16);
   await app.until(() => app.heard.some(({ text }) => text === 'SOS alert sent. Emergency services notified.'), 16);
