@@ -2,6 +2,7 @@ import { distanceBetween } from '../../lib/geo.ts';
 import { note } from '../state/diagnostics.ts';
 import { type ArrivalPhase, drive, own } from '../state/drive.ts';
 import { resetArrival } from './drive-control.ts';
+import { isLastStretchNews, navTick, onNavPass } from './nav-tick.ts';
 import { speech } from './speech.ts';
 
 const { arrival } = own('arrival');
@@ -21,6 +22,9 @@ const LINES: Partial<Record<ArrivalPhase, string>> = {
   arrival_zone: 'Destination area ahead. Look for the entrance.',
 };
 
+/** A line waits for the last turn, but no longer than it is true. */
+let isTold = true;
+
 /** How near the destination is. It ends no drive: that is for the place on the route to say. */
 export const arrivalBrain = {
   reset: resetArrival,
@@ -33,13 +37,18 @@ export const arrivalBrain = {
     const phase = arrivalPhase(metres, hint);
     arrival.frontageSeen ||= hint === 'near_destination_frontage';
     arrival.entranceSeen ||= hint === 'near_entrance';
-    if (phase === arrival.phase) return;
-    arrival.phase = phase;
-    note('ARRIVAL', 'Phase change', { phase });
-    speech.arrival(LINES[phase]);
+    if (phase !== arrival.phase) {
+      arrival.phase = phase;
+      isTold = false;
+      note('ARRIVAL', 'Phase change', { phase });
+    }
+    if (isTold || !isLastStretchNews() || !speech.arrival(LINES[phase])) return;
+    isTold = true;
+    if (phase === 'arrival_zone') navTick.noteArriving();
   },
 };
 
 export function installArrivalBrain(): void {
   window.KTArrivalBrain = arrivalBrain;
+  onNavPass(arrivalBrain.update);
 }

@@ -63,7 +63,7 @@ function setOutBy(feature: RouteFeature, dest: DriveDestination): void {
   hideCards();
   if (drive.route?.dest !== dest) {
     goOnFrom(null);
-    mine.reroute.hasNewWay = false;
+    Object.assign(mine.reroute, { hasNewWay: false, hasNews: false });
   }
   goBy(feature, dest);
 }
@@ -114,7 +114,7 @@ function begin(route: ActiveRoute, isUnderWay = false): void {
   waypoints._idx = drive.place?.waypoint ?? 0;
   note('ROUTE', 'KTWaypoints initialized', { count: waypoints._wps.length });
   navTick.start(route.summary.distance ?? 0);
-  if (isUnderWay || isDriving()) sayAhead();
+  if (isUnderWay || isDriving() || drive.reroute.hasNews) sayAhead();
   else sayFirst(route.steps);
   tellAll();
   note('VOICE', 'Route locked chit-chat suppressed');
@@ -164,7 +164,7 @@ export const installDriveInTunnels = () => onNavPass(() => void (isSilent() && u
 /** The one end of every drive: whoever ends one leaves nothing of it behind. */
 export function endDrive({ hasArrived = false } = {}): void {
   mine.navigating = false;
-  mine.reroute.hasNewWay = false;
+  Object.assign(mine.reroute, { hasNewWay: false, hasNews: false });
   resetArrival();
   if (hasArrived) Object.assign(mine.arrival, { phase: 'arrived', announced: true });
   mine.route = null;

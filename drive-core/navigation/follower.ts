@@ -44,17 +44,20 @@ function wayAlong({ geometry, steps: told }: Pick<ActiveRoute, 'geometry' | 'ste
 export function beginFollowing(route: ActiveRoute, waypoints: readonly Waypoint[], isUnderWay: boolean): void {
   const way = waypoints.length ? wayAlong(route, waypoints) : null;
   keepJourney(way && beginJourney(way, { via: route.feature.via, lastDriven, comesBack: isUnderWay }));
-  mine.place = null;
-  if (way && !isUnderWay) mine.place = placeIn(theJourney()!, way.maneuversAlong[0] ?? Number.POSITIVE_INFINITY);
+  const journey = theJourney();
+  mine.place = journey && !isUnderWay ? placeIn(journey) : null;
   // Who is there already arrives with the next fix.
   followFix(Date.now(), { mayArrive: () => false });
 }
 
-function placeIn({ way, where }: Journey, toWaypointM = where.distanceToManeuverM): typeof mine.place {
+function placeIn({ way, where, isComingBack }: Journey): typeof mine.place {
   const alongM = where._lastRouteProgressM ?? 0;
   const road = way.maneuversAlong.findIndex((metres) => metres !== null && metres > alongM);
   const waypoint = where.stepIndex;
   const leftM = lengthOf(way.line) - alongM;
+  // Who hasn't set out yet stands where the route begins, though no reading of theirs may be followed so far.
+  const isAtStart = where.distanceToManeuverM === Infinity && !where.weakSignal && !isComingBack;
+  const toWaypointM = isAtStart ? (way.maneuversAlong[waypoint] ?? Infinity) - alongM : where.distanceToManeuverM;
   return { waypoint, road: road < 0 ? waypoint : Math.min(road, waypoint), alongM, toWaypointM, leftM, weakSignal: where.weakSignal };
 }
 

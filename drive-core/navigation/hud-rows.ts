@@ -41,16 +41,15 @@ export function hudRows(waypoints: readonly Waypoint[], place: PlaceOnRoute, spe
   if (!here || !maneuver) return null;
   const street = here.name || streetFromInstruction(here.instruction);
   const turn = maneuverText(maneuver);
-  const atLeastM = weakSignal?.atLeastM ?? null;
-  const isUnknown = atLeastM !== null;
-  const metres = atLeastM ?? toWaypointM;
+  const isUnknown = toWaypointM === Infinity;
+  const metres = weakSignal?.atLeastM ?? toWaypointM;
   const isNear = stillNear(wasNear ? 1 : 0, metres <= NEAR_M ? 1 : 0, metres) > 0;
   const first = isNear ? turn : street ? `Continue on ${street}` : 'Continue';
   const second = isNear ? afterTurn(waypoints, waypoint) : `Then ${turn}`;
   const minutes = Math.max(1, Math.round(leftM / Math.max(SLOWEST_MPS, speedMph * MPS_PER_MPH) / 60));
   return {
     // Never another way than the arrow over the road.
-    icon: approachTo(maneuver.step, atLeastM ?? toWaypointM) > 0 ? iconOf(maneuver) : '↑',
+    icon: approachTo(maneuver.step, metres) > 0 ? iconOf(maneuver) : '↑',
     away: isUnknown ? WEAK_GPS : toWaypointM < HERE_M ? '' : watchedDistance(toWaypointM),
     first,
     second: withoutStateRoads(second),

@@ -21,7 +21,7 @@ import { drive, own, type PlaceOnRoute } from '../state/drive.ts';
 import { isOffRoute } from './follower.ts';
 import { hudRows } from './hud-rows.ts';
 import { showManeuver } from './maneuver-hud.ts';
-import { speech } from './speech.ts';
+import { isBeingSaid, speech } from './speech.ts';
 import { stability } from './stability.ts';
 import { isNewName, isToldBefore, type Maneuver, maneuverAt } from './waypoint.ts';
 import { waypoints } from './waypoints.ts';
@@ -94,9 +94,7 @@ const MAY_BE_NEAR_S = 12;
 const LEAST_MPS = 4.5;
 const STANDING_MPH = 2.5;
 
-function isPerhapsNear({ weakSignal }: PlaceOnRoute): boolean {
-  return !weakSignal?.isNextUnsure && (weakSignal?.atLeastM ?? Infinity) <= MAY_BE_NEAR_S * mps();
-}
+const isPerhapsNear = ({ weakSignal }: PlaceOnRoute) => !weakSignal?.isNextUnsure && isNextWithin(MAY_BE_NEAR_S);
 
 /** What the driver has heard and read of the maneuver ahead. */
 interface Told {
@@ -151,6 +149,15 @@ export function isCallDue(seconds: number): boolean {
   return drive.place.toWaypointM === Infinity ? isPerhapsNear(drive.place) : drive.place.toWaypointM <= CALLED_M + metres;
 }
 
+/** Whether the driver may be at the next maneuver within so many seconds. */
+export function isNextWithin(seconds: number): boolean {
+  const { toWaypointM, weakSignal } = drive.place ?? {};
+  return (weakSignal?.atLeastM ?? toWaypointM ?? Infinity) <= seconds * mps();
+}
+
+/** Nothing is left to do but to arrive, and the driver hasn't just been told so. */
+export const isLastStretchNews = (): boolean => ahead()?.isArrival === true && !(told.heard && isJustHeard(told.heard, Date.now()));
+
 /** Readings don't wander so far. */
 const TOO_EARLY_M = 60;
 
@@ -160,6 +167,9 @@ export function instructionAhead(): string | null {
   if (!maneuver || !drive.place || isOffRoute()) return null;
   return isNextPast() ? `${MISSED.first}.` : lineAt(maneuver, drive.place.toWaypointM);
 }
+
+/** Nobody knows what comes next, or the driver has yet to hear that it isn't what it was. */
+const isInBetween = () => isOffRoute() || drive.reroute.hasNews;
 
 /** What runs with each pass besides guidance itself. */
 const passes: Array<() => void> = [];
@@ -185,17 +195,17 @@ export const navTick = {
   tick(): void {
     window.KT_NAV_STATE?.mirrorFromS('navtick_start');
     if (!drive.navigating || drive.gps.lat === null || !drive.place || !waypoints.current()) return;
-    const wasOffRoute = isOffRoute();
+    const wasInBetween = isInBetween();
     // One of the passes judges whether the driver is still on the route.
     for (const pass of passes) pass();
     // One of them may have brought the driver to the destination.
     if (!drive.navigating) return;
-    if (wasOffRoute && !isOffRoute()) {
+    if (wasInBetween && !isInBetween()) {
       navTick.advance(drive.place.waypoint);
       return;
     }
     navTick._updateHUD();
-    if (!isOffRoute() && !mustCallWait()) navTick._maybeSpeakDistance();
+    if (!isInBetween() && !mustCallWait()) navTick._maybeSpeakDistance();
   },
   /** A turn is done: all that is shown and said is about the next one from here on. */
   advance(index: number, { isTold: isToTell = true } = {}): void {
@@ -203,7 +213,7 @@ export const navTick = {
     told = nothingTold();
     stability.resetForWaypoint(index);
     note('NAVTICK', 'Waypoint advanced', { index });
-    const isTold = isToTell && !isOffRoute() && !mustCallWait() && navTick._speakNext();
+    const isTold = isToTell && !isInBetween() && !mustCallWait() && navTick._speakNext();
     if (isTold) noteHeard();
     navTick._lastSpokenDist = isTold ? bandTold(drive.place!.toWaypointM) : null;
     navTick._updateHUD();
@@ -246,6 +256,7 @@ export const navTick = {
     sayMilestone(maneuver);
     const [band, amount, unit] = maneuver.isArrival ? ([ARRIVING_M] as const) : (bandAround(toWaypointM) ?? []);
     if (!band || toWaypointM > band || band >= (navTick._lastSpokenDist ?? Number.POSITIVE_INFINITY)) return;
+    if (maneuver.isArrival && isBeingSaid('ARRIVAL')) return;
     const isEnough = told.hasLastWord || (told.heard && (isHeardNear(told.heard) || isTooLate(approach())));
     if (isEnough && !maneuver.isArrival) return;
     const from = farthest(approach(), drive.place!.weakSignal ? 0 : (drive.gps.accuracy ?? 0));
@@ -255,6 +266,10 @@ export const navTick = {
     if (!sayOfTurn(amount ? call() : 'Arriving at destination.')) return;
     navTick._lastSpokenDist = isOnTime || !amount ? band : bandTold(toWaypointM);
     noteHeard(heardAt(band === last ? approach() : from, Date.now()));
+  },
+  /** The driver has heard in other words that the destination is near. */
+  noteArriving(): void {
+    navTick._lastSpokenDist = ARRIVING_M;
   },
   _buildSpoken: (waypoint: { instruction?: string; name?: string }, amount: number | string, unit: string): string =>
     `${cleanInstruction(waypoint.instruction, waypoint.name)} in ${amount} ${unit}.${nextSpoken()}`,

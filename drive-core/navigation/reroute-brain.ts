@@ -4,8 +4,8 @@ import { SHARP_M } from '../../lib/gps-fix.ts';
 import { isOffRoute } from '../../lib/route/leaving.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type DriveGps, own } from '../state/drive.ts';
-import { onNavPass } from './nav-tick.ts';
-import { speech } from './speech.ts';
+import { isNextWithin, onNavPass } from './nav-tick.ts';
+import { isBeingSaid, speech } from './speech.ts';
 import { waypoints } from './waypoints.ts';
 
 const { reroute } = own('reroute');
@@ -14,11 +14,13 @@ const PERSISTS_MS = 9000;
 const AGAIN_MS = 30_000;
 /** Whoever comes out of a dead spot has waited long enough. */
 const AGAIN_UNANSWERED_MS = 10_000;
-const TOLD_AFTER_MS = 1200;
+/** In less time nobody hears of the new way and then of a turn on it. */
+const PRESSING_S = 10;
 
 /** Without an answer nothing is being worked out, and nobody wants to hear again and again that it is. */
 let isInVain = false;
 let isToldInVain = false;
+let isNewWayTold = false;
 
 /** Finds a new way for a driver who has surely left the route. */
 export const rerouteBrain = {
@@ -30,6 +32,7 @@ export const rerouteBrain = {
     const { route, navigating, gps, fused } = drive;
     const { leaving } = theJourney() ?? {};
     if (!navigating || !route || !leaving || leaving.metres === null || reroute.active) return;
+    tellOutcome();
     if (!isOffRoute(leaving)) {
       if (reroute.offRouteSince) note('REROUTE', 'Off-route cleared');
       isInVain = isToldInVain = false;
@@ -54,14 +57,15 @@ export const rerouteBrain = {
     const { route } = drive;
     if (!route) return;
     const { offRouteSince } = reroute;
-    Object.assign(reroute, { active: true, lastRerouteAt: Date.now(), offRouteSince: null });
+    Object.assign(reroute, { active: true, lastRerouteAt: Date.now(), offRouteSince: null, hasNews: !reroute.hasNewWay });
+    isNewWayTold = false;
     if (!isInVain && !reroute.hasNewWay) waypoints.tick();
     note('REROUTE', 'Starting reroute', { dest: route.dest });
     // The driver may end the drive, or begin another one, before the answer is there.
     const isWanted = () => drive.navigating && drive.route === route;
     const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted, via: theJourney()?.ahead.places });
     reroute.active = false;
-    if (outcome === 'started' && !reroute.hasNewWay) setTimeout(tellRoute, TOLD_AFTER_MS);
+    reroute.hasNews &&= outcome === 'started';
     reroute.hasNewWay ||= outcome === 'started';
     reroute.hasNoConnection = outcome === 'unanswered';
     isInVain = reroute.hasNoConnection || outcome === 'failed' || outcome === 'no position';
@@ -70,14 +74,19 @@ export const rerouteBrain = {
     // Who stands still by now is no nearer to the route.
     reroute.offRouteSince = offRouteSince;
     note('REROUTE', 'Failed', { outcome });
-    isToldInVain ||= speech.reroute('Unable to reroute. Check your connection.');
   },
 };
 
-function tellRoute(): void {
-  if (!drive.navigating) return;
-  const street = waypoints.current()?.name;
-  speech.reroute(street ? `Route updated. Continue on ${street}.` : 'Route updated.');
+/** What came of it is said once it can be heard, and only while it is true. */
+function tellOutcome(): void {
+  if (isInVain) isToldInVain ||= speech.reroute('Unable to reroute. Check your connection.');
+  if (!reroute.hasNews) return;
+  const isPressing = !isNewWayTold && isNextWithin(PRESSING_S);
+  if (!isPressing && isBeingSaid('REROUTE')) return;
+  const street = drive.guidance.currentStreet;
+  const isSaid = !isPressing && !isNewWayTold && speech.reroute(street ? `Route updated. Continue on ${street}.` : 'Route updated.');
+  isNewWayTold = true;
+  reroute.hasNews = isSaid;
 }
 
 export function installRerouteBrain(): void {

@@ -26,11 +26,17 @@ interface Said {
   _activeUntil: number;
 }
 
-/** Whether nothing more important is being said. */
-function isFree(category: string, { _activeOwner, _activeUntil, _lastAt }: Said, now: number): boolean {
+/** How important the line is that is being said; without one, less than any. */
+function saying({ _activeOwner, _activeUntil, _lastAt }: Said, now: number): number {
   const isTaken = _activeOwner !== null && _activeUntil > now && (_lastAt[_activeOwner] ?? 0) <= now;
-  return !isTaken || (PRI[category] ?? 0) >= (PRI[_activeOwner!] ?? 0);
+  return isTaken ? (PRI[_activeOwner!] ?? 0) : Number.NEGATIVE_INFINITY;
 }
+
+/** Whether nothing more important is being said. */
+const isFree = (category: string, said: Said, now: number) => (PRI[category] ?? 0) >= saying(said, now);
+
+/** Whether a line of this kind, or a more important one, is yet to be heard out. */
+export const isBeingSaid = (category: SpeechCategory): boolean => saying(speech, Date.now()) >= PRI[category]!;
 
 /** Whether a line may be said now. */
 export function mayBeSaid(
@@ -46,7 +52,10 @@ export function mayBeSaid(
   if (force || isAsked) return true;
   // The phone's clock may be put back.
   const since = Math.abs(now - (said._lastAt[category] ?? Number.NEGATIVE_INFINITY));
-  if (since < (COOL[category] ?? 0) || (since < SAME_LINE_MS && said._lastText[category] === text)) return false;
+  const isSame = said._lastText[category] === text;
+  // That there is no new way, and then that there is one, are both news.
+  const mayFollow = category === 'REROUTE' && !isSame;
+  if ((since < (COOL[category] ?? 0) && !mayFollow) || (since < SAME_LINE_MS && isSame)) return false;
   return isFree(category, said, now);
 }
 

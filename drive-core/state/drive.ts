@@ -132,6 +132,8 @@ export interface DriveState {
     hasNoConnection: boolean;
     /** A new way has been found since the driver was last on one: who keeps off that as well, on a ship maybe, reads it all the same. */
     hasNewWay: boolean;
+    /** The driver has yet to hear that there is a new way: its first turn waits for that. */
+    hasNews: boolean;
   };
   arrival: { phase: ArrivalPhase; announced: boolean; frontageSeen: boolean; entranceSeen: boolean };
   hazard: { lastCandidate: string | null; lastAskedAt: number; confirmed: HazardConfirmation[] };
@@ -162,7 +164,7 @@ const record: DriveState = {
   vision: { last: null, lastAt: null, busy: false, enabled: false },
   fused: { roadConfirmed: false, hudAllowed: false, positionConfidence: 0, routeConfidence: 0 },
   guidance: { phase: 'idle', lastPhase: null, lastSpokenAt: 0, nextInstruction: null, laneAdvice: null },
-  reroute: { offRouteSince: null, lastRerouteAt: 0, active: false, hasNoConnection: false, hasNewWay: false },
+  reroute: { offRouteSince: null, lastRerouteAt: 0, active: false, hasNoConnection: false, hasNewWay: false, hasNews: false },
   arrival: { phase: 'enroute', announced: false, frontageSeen: false, entranceSeen: false },
   hazard: { lastCandidate: null, lastAskedAt: 0, confirmed: [] },
   diag: [],

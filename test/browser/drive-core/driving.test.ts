@@ -51,6 +51,8 @@ test('every turn is shown and said by road until it is done, with the Eye never 
   await app.store('kt_nav_settings_v1', { avoidHighways: true });
   await enterDrive(app);
   const { line, turns } = await setOff(app, 'Hazel Grill');
+  // Parked, with one reading so far.
+  expect(feet(`in ${await app.page.textContent('#topManeuverAway')}`) / 3.281).toBeCloseTo(turns[0]!.metres, -1);
   const asked = app.backend.faults.received.find(({ path }) => path === '/route')!;
   expect(asked.body).toMatchObject({ context: { preferences: { avoidHighways: true, avoidTolls: true } } });
   expect(turns.length).toBeGreaterThan(2);
@@ -79,6 +81,8 @@ test('every turn is shown and said by road until it is done, with the Eye never 
   }
   expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.arrival.phase, window.KTMap!.ktRouteActive])).toEqual([false, 'arrived', false]);
   expect(await app.page.textContent('#ktEyeStatus')).toBe('You have arrived.');
+  const last = ['Approaching destination.', 'Destination area ahead. Look for the entrance.', 'You have arrived.'];
+  expect(heard.slice(-3).map(({ text, cut }) => !cut && text)).toEqual(last);
   expect(await app.page.isVisible('#hud')).toBe(false);
 });
 
@@ -164,7 +168,9 @@ test('who misses a turn and drives on beside the route gets a new way, also by a
     },
   });
   expect(farFrom(newAt!, { lat, lng })).toBeLessThan(100);
-  expect(heard.map(({ text }) => text)).toContain('Recalculating.');
+  const told = heard.map(({ text, cut }) => (cut ? `${text} (cut)` : text));
+  const [before, news, after] = told.slice(told.indexOf('Recalculating.'));
+  expect([before, news, after]).toEqual(['Recalculating.', expect.stringMatching(/^Route updated\. Continue on [^(]+\.$/), expect.stringMatching(/ in \d+ feet\.$/)]);
 });
 
 test('who misses a turn of a loop is still led by its places, here and on the other pages', async ({ app }) => {
@@ -197,7 +203,7 @@ test('who drives off the other way gets a way that begins ahead, and hears of no
   const [first, ...heard] = app.heard.slice(said).map(({ text }) => text);
   expect(first).toBe('Recalculating.');
   expect(heard.length).toBeGreaterThan(0);
-  for (const text of heard) expect(text).toMatch(new RegExp(`^${turn} in \\d+ feet`));
+  for (const text of heard) expect(text).toMatch(new RegExp(`^(?:${turn} in \\d+ feet|Route updated\\.)`));
 });
 
 test('a drive goes on when the page is loaded again or left for another one, until the driver ends it', async ({ app }) => {
@@ -274,7 +280,7 @@ test('who gets no new way hears that once, not again and again that one is worke
   await app.phone.moveTo(home);
   await enterDrive(app);
   const { line, turns } = await setOff(app, 'Medical Center');
-  await app.phone.delayReplies({ '/api/korvel-tambo/route': 600 });
+  await app.page.context().setOffline(true);
   const { heard, read } = await app.drive(driveAlong(goingStraightAfter(line, turns[0]!.metres, 1200)), {
     watch: { turn: '#topManeuverDistance' },
     each: async ({ at, position }) => {
@@ -286,6 +292,7 @@ test('who gets no new way hears that once, not again and again that one is worke
   const told = heard.map(({ text }) => text);
   const isUnable = (text: string) => text.startsWith('Unable to reroute');
   expect(told.filter(isUnable)).toHaveLength(1);
+  expect(heard[told.findIndex(isUnable)]!.at - heard[told.indexOf('Recalculating.')]!.at).toBeLessThan(5);
   expect(read.turn.at(-1)!.text).toBe('No connection');
   expect(told.slice(told.findIndex(isUnable))).not.toContain('Recalculating.');
 });
