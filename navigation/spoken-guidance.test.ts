@@ -149,7 +149,7 @@ const hazardOverride = { id: 'a', type: 'police', label: 'Hazard ahead: police',
 test.each<[string, Partial<GuidanceTick>, key: string | undefined, line?: string]>([
   ['a report, whatever the phase', { hazardOverride }, 'hazard_a', 'Hazard ahead: police'],
   ['a sighting', { hazardOverride: { ...hazardOverride, id: undefined, label: '' } }, 'hazard_police', 'Hazard ahead.'],
-  ['leaving the route', { phase: 'reroute', phaseChanged: true }, 'reroute', "You've left the route."],
+  ['leaving the route', { phase: 'reroute', phaseChanged: true }, 'reroute', 'Recalculating route.'],
   ['still off the route', { phase: 'reroute', phaseChanged: false, hazardOverride }, undefined],
   ['nothing', {}, undefined],
 ])('beside the maneuvers: %s', (_, fields, key, line) => {

@@ -4,7 +4,7 @@ import type { NavRecord, WeakSignal } from '../lib/route/followed-route.ts';
 import { type Approach, type Heard, heardAt, isJustHeard, isPlain, isTimeForLastWord, isTooLate, lastWord, uncapped, withoutRoad } from '../lib/guidance/last-word.ts';
 import { type GuidanceTick, type Milestone, PHASE } from '../lib/guidance/guidance-packet.ts';
 import { CALLED_S, paceTo } from '../lib/guidance/maneuver-timing.ts';
-import { followerInstruction, ownWords } from '../lib/guidance/maneuver-wording.ts';
+import { spokenInstruction } from '../lib/guidance/maneuver-wording.ts';
 import { followsAtOnce, NOW_M } from '../lib/guidance/phase-wording.ts';
 import { isNameChange, isRoundabout, isRoundaboutExit, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/speech/spoken-distance.ts';
@@ -102,7 +102,7 @@ export function announce(tick: GuidanceTick, before: SaidManeuvers, now = Date.n
 
   const after = new Map(said);
   after.set(index, { calls: new Set([...(known.said?.calls ?? []), ...(call ? [call] : [])]), ...heardAt(target, now) });
-  if (call === 'last') return { due: { step: index, line: lastWord(wordsOf(target.step, target.next)), isUrgent: true, isLastWord: true }, said: after };
+  if (call === 'last') return { due: { step: index, line: lastWord(spokenInstruction(target.step, target.next)), isUrgent: true, isLastWord: true }, said: after };
   const follows = !call || call === 'far' ? null : following(target);
   // The maneuver after this one has been heard of, and needs only its own last call.
   if (follows) after.set(index + 1, { calls: new Set(['far', 'near']), metres: Infinity, seconds: Infinity, at: now });
@@ -125,9 +125,14 @@ export function wordedAnew({ step, line, isLastWord }: Announcement, tick: Guida
 const SAME_HAZARD_MS = 300_000;
 
 /** What else the driver has to hear of, under the name by which it is said once. */
-export function noticeOf({ phase, lastPhase, phaseChanged, hazardOverride }: GuidanceTick): { key: string; line: string; forMs: number } | null {
+export function noticeOf(
+  { phase, lastPhase, phaseChanged, hazardOverride }: GuidanceTick,
+  hasNoConnection = false,
+): { key: string; line: string; forMs: number } | null {
   if (phase === PHASE.REROUTE) {
-    return phaseChanged && lastPhase !== PHASE.REROUTE ? { key: 'reroute', line: "You've left the route.", forMs: 8000 } : null;
+    // Without a connection nothing is being worked out.
+    const line = hasNoConnection ? "You've left the route." : 'Recalculating route.';
+    return phaseChanged && lastPhase !== PHASE.REROUTE ? { key: 'reroute', line, forMs: 8000 } : null;
   }
   if (!hazardOverride) return null;
   const { id, type, label } = hazardOverride;
@@ -151,20 +156,13 @@ function following(target: Target): RouteStep | null {
 
 function lineFor(target: Target, follows: RouteStep | null, milestone: Milestone | null): string {
   const { step, next, metres } = target;
-  const words = wordsOf(step, next);
+  const words = spokenInstruction(step, next);
   if (!words) return '';
-  const then = follows ? `, then ${uncapped(withoutRoad(wordsOf(follows)))}` : '';
+  const then = follows ? `, then ${uncapped(withoutRoad(spokenInstruction(follows)))}` : '';
   const lead = milestone === 'halfway' ? 'Halfway. ' : '';
   if (isGuessed(target)) return `Next, ${uncapped(words)}${then}.`;
   if (!Number.isFinite(metres)) return `${words}${then}.`;
   return `${lead}${metres < NOW_M ? 'Now' : `In ${distanceWords(metres)}`}, ${uncapped(words)}${then}.`;
-}
-
-/** Many route services give no text of their own. That for the end mostly says that the driver is there, in whatever language. */
-function wordsOf(step: RouteStep, next?: RouteStep | null): string {
-  const own = ownWords(step);
-  if (own && (maneuverType(step) !== 'arrive' || /^your destination/i.test(own))) return own;
-  return followerInstruction(step, next);
 }
 
 const JITTER_M = 3;
@@ -204,7 +202,7 @@ export function installSpokenGuidance(followedRoute: () => NavRecord | undefined
     if (!window.KTGuidanceEngine?.PHASE || !route?.active || route._arrivalFired) return;
     if (route.steps !== steps) said = new Map();
     steps = route.steps;
-    const notice = noticeOf(detail);
+    const notice = noticeOf(detail, kt2().rerouteState?.hasNoConnection);
     if (notice && canSpeak(notice.key, notice.forMs)) speak(notice.line, true);
     if (mustCallWait() || (before && isReceding(before, detail))) return;
     const announced = announce(detail, said);

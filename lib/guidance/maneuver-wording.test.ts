@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { endingAt } from '../route/last-step.ts';
 import { bannerInstruction, engineInstruction, followerInstruction } from './maneuver-wording.ts';
+import { startWords } from './start-wording.ts';
 import type { RouteStep } from '../route/route-step.ts';
 
 const step = (type: string, modifier?: string, fields: RouteStep = {}): RouteStep => ({ ...fields, maneuver: { type, modifier } });
@@ -84,4 +85,14 @@ test.each([
   const steps: RouteStep[] = [{ name: 'Depot Road' }, { name: 'Depot Road', maneuver: { type: 'arrive', instruction: own } }];
   const named = endingAt(steps, destination);
   expect([named[0], bannerInstruction(named[1])]).toEqual([steps[0], words]);
+});
+
+const named = (name: string, distance: number, type: string, modifier = '') => ({ name, distance, maneuver: { type, modifier, location: [0, 0] as [number, number] } });
+
+test.each([
+  ['the road, how long it is theirs, and the turn', [named('Elm Street', 200, 'depart', 'north'), named('Elm Road', 100, 'new name'), named('Oak Street', 9, 'turn', 'left')], 'Continue on Elm Street for 1000 feet, then turn left onto Oak Street'],
+  ['nothing where the road has no name', [named('', 200, 'depart', 'north'), named('Oak Street', 9, 'turn', 'left')], ''],
+  ['nothing without a way', [], ''],
+])('who sets out hears of %s', (_, steps, words) => {
+  expect(startWords(steps)).toBe(words);
 });

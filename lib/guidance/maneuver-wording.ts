@@ -135,5 +135,12 @@ export function ownWords(step: RouteStep): string {
   return !side || deedIn(reading.words).toLowerCase().includes(side) ? reading.words : '';
 }
 
+/** Many route services give no text of their own. That for the end mostly says that the driver is there, in whatever language. */
+export function spokenInstruction(step: RouteStep, next?: Step): string {
+  const own = ownWords(step);
+  if (own && (readStep(step).kind !== 'arrive' || /^your destination/i.test(own))) return own;
+  return followerInstruction(step, next);
+}
+
 /** A step away from the start reads "Start" only to who has yet to leave: who is faster was given another route on the way. */
 export const isLeaving = (speedMph = 0): boolean => speedMph < 10;

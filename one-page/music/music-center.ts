@@ -85,6 +85,11 @@ async function playTrack(index: number, of: Track[] = queue): Promise<boolean> {
   return true;
 }
 
+/** Songs whose files are gone don't end the music: the next one that is there plays. Who chooses such a song stays with it. */
+async function playOn(): Promise<void> {
+  for (let i = 1; i <= queue.length; i += 1) if (await playTrack((place + 1) % queue.length)) return;
+}
+
 async function resume(): Promise<void> {
   try {
     await player.play();
@@ -223,7 +228,7 @@ export function installMusicCenter(): void {
     musicUpdateTile: updateTile,
   });
   wrapSpeech();
-  player.addEventListener('ended', step(1));
+  player.addEventListener('ended', () => void playOn());
   for (const event of ['play', 'pause']) player.addEventListener(event, updateTile);
   whenReady(() => {
     const taps: Array<[id: string, act: () => void]> = [

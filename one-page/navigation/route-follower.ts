@@ -10,7 +10,7 @@ import { placeReached } from '../../lib/open-drive.ts';
 import type { NavRecord } from '../../lib/route/followed-route.ts';
 import { placesOf } from '../../lib/route/joined-route.ts';
 import { goOn, setOut } from '../../lib/route/journey.ts';
-import { followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
+import { startWords } from '../../lib/guidance/start-wording.ts';
 import { emptyNav, navStateOf, secondsLeft, wayOf } from '../../lib/route/nav-record.ts';
 import type { LastDriven } from '../../lib/route/parking.ts';
 import { lengthOf } from '../../lib/route/route-progress.ts';
@@ -108,18 +108,13 @@ function arrive(): void {
   stopping = setTimeout(stop, STOP_AFTER_ARRIVAL_MS);
 }
 
-const SAYS_NOTHING = ['Depart', 'Start route'];
-
 /** One line at a start: a greeting, and what to do first. */
 function greet(greeting = 'Navigation started.'): void {
   if (isGreeted || !nav.active) return;
   isGreeted = true;
   if (!isVoiceOn()) return;
   // Whoever is moving hears of the first turn when it is due.
-  const [first, second] = nav.stepIndex ? [] : nav.steps;
-  const words = first && (ownWords(first) || followerInstruction(first, second));
-  // Whoever sets out from a road without a name needs no word for it.
-  const instruction = words && !SAYS_NOTHING.includes(words) ? words : '';
+  const instruction = nav.stepIndex ? '' : startWords(nav.steps);
   say(instruction ? `${greeting} ${instruction}.` : greeting, SPEAKERS);
 }
 

@@ -44,4 +44,19 @@ const SIGNS: Record<string, { label: string; art: TemplateResult }> = {
   },
 };
 
-export const signFor = (type: string) => (Object.hasOwn(SIGNS, type) ? SIGNS[type] : undefined);
+/** Drivers confirm more kinds than there are drawings. */
+const OTHERS: Record<string, { label: string; emoji: string }> = {
+  roundabout: { label: 'Roundabout', emoji: '🔄' },
+  toll_booth: { label: 'Toll booth', emoji: '💵' },
+};
+const ANYTHING = { label: 'Hazard', emoji: '⚠️' };
+
+function badgeFor(type: string): (typeof SIGNS)[string] {
+  const { label, emoji } = Object.hasOwn(OTHERS, type) ? OTHERS[type]! : ANYTHING;
+  return {
+    label,
+    art: html`<svg width="34" height="34" viewBox="0 0 34 34"><circle cx="17" cy="17" r="15" fill="#0b1b3b" stroke="#fff" stroke-width="2.5" /><text x="17" y="23" text-anchor="middle" font-size="17">${emoji}</text></svg>`,
+  };
+}
+
+export const signFor = (type: string) => (Object.hasOwn(SIGNS, type) ? SIGNS[type]! : badgeFor(type));

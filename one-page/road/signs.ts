@@ -61,9 +61,9 @@ async function feed(controls: TrafficControl[]): Promise<void> {
   for (const ctrl of controls) {
     const key = controlKey(ctrl);
     const known = STORE.get(key);
-    const sign = signFor(ctrl.type);
     if (known) Object.assign(known, { ctrl, addedAt: now });
-    else if (sign) {
+    else {
+      const sign = signFor(ctrl.type);
       const el = Object.assign(document.createElement('div'), { className: 'kt-traffic-control-v2-marker', title: sign.label });
       render(sign.art, el);
       STORE.set(key, { ctrl, el, marker: new Marker({ element: el }).setLngLat([ctrl.lng, ctrl.lat]), addedAt: now });

@@ -85,7 +85,7 @@ test('a drive that the Eye begins is told of once, and seen whatever was open', 
   await hears(app, /^Starting route/);
   await app.pass(8);
   const starts = app.heard.map(({ text }) => text).filter((text) => /Starting route|started/.test(text));
-  expect(starts).toEqual([expect.stringMatching(/^Starting route to 12 Depot Road\. Drive safe\. Head .+\.$/)]);
+  expect(starts).toEqual([expect.stringMatching(/^Starting route to 12 Depot Road\. Drive safe\. Continue on .+\.$/)]);
   expect(await app.page.locator('[data-back]:visible').count()).toBe(0);
   await app.screenshot('one-page-eye-start');
 

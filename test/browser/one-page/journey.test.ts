@@ -82,7 +82,7 @@ test('from nothing stored to the door, by a missed turn, and on to the next plac
   expect(onward.read.toward.at(-1)!.text).toBe('');
   const { name } = begun.destination!;
   expect(lines(app).at(-1)).toBe(`You have arrived at ${name}.`);
-  expect(lines(app)[0]).toMatch(/^Navigation started\. Head .+\.$/);
+  expect(lines(app)[0]).toMatch(/^Navigation started\. Continue on .+ for .+ (?:feet|miles?), then .+\.$/);
   // Whoever puts the phone away now mustn't find the drive again.
   expect(await app.stored('kt_route_state')).toBe(null);
   // The next place may be chosen before the drive has ended.

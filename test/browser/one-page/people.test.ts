@@ -331,9 +331,12 @@ test('music gives way to a turn, and comes back; what can’t be played here is 
   await app.until(async () => !(await gives()), 10);
 });
 
-test('after a song that is lost, Play tells so again and Next goes past it', async ({ app }) => {
-  const tracks = ['One', 'Lost', 'Two'].map((title) => ({ id: title, title, source: 'local', ...(title !== 'Lost' && { url: `/${title}.wav` }) }));
-  await app.page.route('**/*.wav', (route) => route.fulfill({ body: SILENCE, contentType: 'audio/wav' }));
+test('after a song that is lost, Play tells so again and Next goes past it; one that ends is followed by the next that is there', async ({ app }) => {
+  const tracks = ['One', 'Lost', 'Short', 'Gone'].map((title, i) => ({ id: title, title, source: 'local', ...(i % 2 === 0 && { url: `/${title}.wav` }) }));
+  await app.page.route('**/*.wav', (route) => {
+    const body = route.request().url().includes('Short') ? wave(Buffer.alloc(SAMPLES_A_SECOND, 128)) : SILENCE;
+    return route.fulfill({ body, contentType: 'audio/wav' });
+  });
   await app.store('kt_music_library', tracks);
   await app.open('/kt2');
   const call = (member: 'musicPlay' | 'musicNext') => app.page.evaluate((name) => window.KT2![name]!(), member);
@@ -351,7 +354,7 @@ test('after a song that is lost, Play tells so again and Next goes past it', asy
   const [notice, keys] = await Promise.all(['#kt-toast', '.kt-music-buttons'].map((selector) => app.page.locator(selector).boundingBox()));
   expect(notice!.y + notice!.height, 'above the keys').toBeLessThan(keys!.y);
   await call('musicNext');
-  await expect.poll(state).toEqual({ playing: true, trackName: 'Two' });
+  await expect.poll(state).toEqual({ playing: true, trackName: 'One' });
 });
 
 test('a place saved by name alone leads to its route', async ({ app }) => {
