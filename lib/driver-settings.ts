@@ -1,6 +1,7 @@
 /*
- * The driver's navigation and co-pilot settings: what each is at first, and the name under which the backend keeps it, too.
- * Without a name it stays on the phone.
+ * The driver's navigation and co-pilot settings: what each is at first, and the name under which the backend is told of it.
+ * Without a name it stays on the phone. From there the co-pilot's follow the driver to the next phone; of the navigation
+ * settings only `ROUTE_WISHES` do.
  */
 const NAV = {
   voiceGuidance: { first: true, sentAs: 'voiceGuidance' },

@@ -31,8 +31,13 @@ export function installSearchButton(): void {
 
 export function installControls(): void {
   const onClick = (id: string, act: (event: MouseEvent) => void) => byId(id)?.addEventListener('click', act);
-  onClick('ktSettingsBtn', () => void open('Settings', plainAddress('settings')));
-  onClick('ktProfileBtn', () => void open('Profile', plainAddress('profile')));
+  const leadTo = (id: string, name: string, address: string) =>
+    onClick(id, (event) => {
+      event.preventDefault();
+      void open(name, address);
+    });
+  leadTo('ktSettingsBtn', 'Settings', plainAddress('settings'));
+  leadTo('ktProfileBtn', 'Profile', plainAddress('profile'));
   onClick('ktCenterBtn', recenter);
   onClick('ktSosBtn', (event) => {
     event.preventDefault();

@@ -29,6 +29,16 @@ test.for<[path: string, lost: string[], sos?: string]>([
   expect(await page.isVisible(NOTE)).toBe(false);
 });
 
+test('Search leads to its page also before the scripts are there', async ({ app }) => {
+  const { page } = app;
+  await page.route('**', (request) => request.request().resourceType() !== 'script' && request.continue());
+  // The page is never whole.
+  void app.open('/kt').catch(() => {});
+  await page.tap('#ktSearchBtn');
+  await page.waitForURL('**/korvel-tambo-shell/search-v2', { waitUntil: 'commit' });
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
+});
+
 test('a browser that is too old says so, and no more once the driver has touched the screen', async ({ app }) => {
   await app.page.addInitScript(() => Reflect.deleteProperty(URL, 'canParse'));
   await app.open('/kt');
