@@ -85,12 +85,12 @@ function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: nu
   const seen = steadied ? Math.max(0, steadied.likeliest) : place?.along;
   const along = seen !== undefined && (isOnLine || mayBeAnywhere) ? seen : (guessed?.seenAlong ?? before._lastRouteProgressM ?? 0);
   const progress: Progress = { ...before, lastTick: now, weakSignal: null, speedMph: fix.speed ?? 0, _whereabouts: null, _steadied: steadied };
-  progress._standsSince = (fix.speed ?? MOVING_MPH) < STANDING_MPH ? (before._standsSince ?? now) : null;
+  progress._standsSince = standingSince(before, fix, now);
   if (isOnLine || guessed || mayBeAnywhere) {
     progress._lastRouteProgressM = along;
     progress._lastProjTickAt = isOnLine ? now : (guessed?.seenAt ?? 0);
     // What was only guessed meanwhile says nothing against a good reading, but who has stood still has made the same turns.
-    const hasStood = guessed !== null && Math.abs(along - guessed.seenAlong) < JITTER_M;
+    const hasStood = Math.abs(along - (guessed?.seenAlong ?? before._lastRouteProgressM ?? Infinity)) < JITTER_M;
     const isGuessed = before.weakSignal?.atLeastM != null;
     const known = isOnLine && !isGuessed ? before.stepIndex : hasStood ? before._seenStep : 0;
     // Who drives straight on where the route turns comes no farther on it, though at first they may be taken for that.
@@ -134,9 +134,10 @@ function steadiedPlace(route: FollowedRoute, before: Progress, place: Place, fix
 const secondsSinceTurn = ({ _turnCompletedAt: turnedAt }: Progress, now: number) =>
   turnedAt === null || turnedAt > now ? Number.POSITIVE_INFINITY : (now - turnedAt) / 1000;
 
-/** A distance is told while it is wrong by no more than this share of the way to the maneuver, or than so many metres. */
+/** A distance is told while it is wrong by no more than this share of the way to the maneuver, but at least and at most by so many metres. */
 const SURE_SHARE = 0.2;
 const SURE_M = 50;
+const MOST_UNSURE_M = 1600;
 const PAST_M = 10;
 const ARRIVED_DRIVING_M = 15;
 /** From this accuracy on the driver is told that the signal is weak. */
@@ -147,11 +148,13 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Reading | n
   const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
   if (isParked && !mayHaveSetOut(route, reading)) return { progress: before, arrived: false };
   if (!reading && isSilentStanding(before)) return { progress: before, arrived: false };
+  if (!reading && isLost(before, now)) return { progress: lost(route, before), arrived: false };
   const known = reading && isForgotten(before, now) ? null : before._whereabouts;
   const last = known ?? whereSeen(route, before, reading, now);
   const found = whereaboutsAfter(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
   const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found, _steadied: null };
+  if (reading) progress._standsSince = standingSince(before, reading, now);
   progress._lastRouteProgressM = Math.max(0, likeliest);
   progress._lastProjTickAt = now;
   const next = Math.max(before._heldStep, nextManeuver(route, before.stepIndex, { atLeast: likeliest, atMost: to }, PAST_M));
@@ -162,7 +165,7 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Reading | n
   const metres = metresToManeuver(route, progress.stepIndex, likeliest, null);
   // Whoever isn't seen for long is at the end of the line by all that is known, and may as well have parked on the way.
   const isUnseen = to >= lengthOf(route.line) && now - found.seenAt > FORGOTTEN_S * 1000;
-  const isSure = !isUnseen && (to - from) / 2 <= Math.max(SURE_M, SURE_SHARE * metres);
+  const isSure = !isUnseen && (to - from) / 2 <= Math.max(SURE_M, Math.min(MOST_UNSURE_M, SURE_SHARE * metres));
   progress.distanceToManeuverM = isSure ? metres : Number.POSITIVE_INFINITY;
   const atLeastM = isSure ? null : metresToManeuver(route, progress.stepIndex, to, null);
   const isNextUnsure = isUnseen || (!isSure && found.reached < lastTurnBefore(route, progress.stepIndex) + PAST_M);
@@ -238,10 +241,36 @@ const MOVING_MPH = 3;
 const DRIVING_MPH = 10;
 const STANDING_MPH = 1;
 const FALLS_SILENT_MS = 3000;
+/** Longer than at any red light. */
+const PARKED_MS = 120_000;
 
-/** Some phones soon fall silent while they stand. One that went on and then fell silent has lost the signal. */
-const isSilentStanding = ({ _whereabouts, _standsSince, lastTick }: Progress) =>
-  !_whereabouts && _standsSince !== null && lastTick - _standsSince < FALLS_SILENT_MS;
+const standingSince = ({ _standsSince }: Progress, { speed }: Reading, now: number) =>
+  (speed ?? MOVING_MPH) < STANDING_MPH ? (_standsSince ?? now) : null;
+
+/**
+ * Some phones soon fall silent while they stand. One that went on and then fell silent has lost the signal, maybe in a tunnel
+ * after a red light, unless it was parked.
+ */
+function isSilentStanding({ _whereabouts, _standsSince, lastTick }: Progress): boolean {
+  if (_standsSince === null) return false;
+  const stoodMs = (_whereabouts?.seenAt ?? lastTick) - _standsSince;
+  return stoodMs >= PARKED_MS || (!_whereabouts && stoodMs < FALLS_SILENT_MS);
+}
+
+/** No tunnel is longer, but a night is. */
+const GUESSED_MS = 600_000;
+/** Pages look each second, unless the phone has stopped them. */
+const ASLEEP_MS = 30_000;
+
+/** After a long silence, or after the page was put away, nobody can guess how far the driver has come. */
+const isLost = ({ _whereabouts, lastTick }: Progress, now: number) =>
+  (_whereabouts !== null && now - _whereabouts.seenAt > GUESSED_MS) || (lastTick > 0 && now - lastTick > ASLEEP_MS);
+
+/** Stays where the driver was thought to be last, until a reading comes. */
+function lost(route: FollowedRoute, before: Progress): Progress {
+  const atLeastM = metresToManeuver(route, before.stepIndex, before._whereabouts?.to ?? before._lastRouteProgressM ?? 0, null);
+  return { ...before, speedMph: 0, distanceToManeuverM: Number.POSITIVE_INFINITY, weakSignal: { atLeastM, isNextUnsure: true } };
+}
 
 /** A weak signal may leave somebody who stands at the door in the street before it. */
 const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Reading) => (speed ?? 0) < MOVING_MPH && accuracy >= SHARP_M;
