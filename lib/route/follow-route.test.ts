@@ -187,6 +187,7 @@ test.each([
 
 test.each([
   ['falls silent at a red light or a pump stays there', 1, { stepIndex: 1, distanceToManeuverM: expect.closeTo(290, -1), weakSignal: null }],
+  ['went on telling there for two minutes was parked', 121, { stepIndex: 1, distanceToManeuverM: expect.closeTo(290, -1), weakSignal: null }],
   ['went on telling there and then loses the signal may have driven on', 10, { distanceToManeuverM: Number.POSITIVE_INFINITY }],
 ])('a phone that %s', (_, toldForS, expected) => {
   let progress = follow(route, { ...atStart(), lastTick: 0 }, { ...route.at(300), speed: 30 }, 1000).progress;
@@ -207,6 +208,22 @@ test('a driver whom no reading shows stays where the page was closed, and is nev
   expect(progress).toMatchObject({ stepIndex: 1, distanceToManeuverM: expect.closeTo(300, -1) });
   for (let second = 1; second < 1800; second += 1) ({ progress } = follow(route, progress, null, now + second * 1000));
   expect(progress).toMatchObject({ distanceToManeuverM: Infinity, weakSignal: { isNextUnsure: true } });
+});
+
+test.each([
+  ['ten minutes of silence', 1, 605],
+  ['ten minutes in a pocket', 600, 600],
+])('after %s nobody knows where a driver is, who comes no farther by waiting', (_, everyS, silentS) => {
+  const highway = draw([10, 400_000], [100, 1000]);
+  const states: Progress[] = [];
+  let { progress } = follow(highway, { ...atStart(), lastTick: 0 }, { ...highway.at(300), speed: 60 }, 1000);
+  for (let second = 1 + everyS; second < silentS + 300; second += second < silentS ? everyS : 1) {
+    ({ progress } = follow(highway, progress, null, second * 1000));
+    if (second >= silentS) states.push(progress);
+  }
+  expect(states[0]).toMatchObject({ distanceToManeuverM: Infinity, weakSignal: { isNextUnsure: true } });
+  expect(states.at(-1)!._lastRouteProgressM).toBe(states[0]!._lastRouteProgressM);
+  if (everyS > 1) expect(states[0]!._lastRouteProgressM).toBeCloseTo(300, -1);
 });
 
 test('a step without a place is passed over', () => {

@@ -148,7 +148,7 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Reading | n
   const isParked = before.speedMph < MOVING_MPH && (before._lastRouteProgressM ?? 0) < SET_OUT_M;
   if (isParked && !mayHaveSetOut(route, reading)) return { progress: before, arrived: false };
   if (!reading && isSilentStanding(before)) return { progress: before, arrived: false };
-  if (!reading && isLost(before, now)) return { progress: lost(route, before), arrived: false };
+  if (!reading && isLost(before, now)) return { progress: lost(before), arrived: false };
   const known = reading && isForgotten(before, now) ? null : before._whereabouts;
   const last = known ?? whereSeen(route, before, reading, now);
   const found = whereaboutsAfter(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
@@ -266,11 +266,13 @@ const ASLEEP_MS = 30_000;
 const isLost = ({ _whereabouts, lastTick }: Progress, now: number) =>
   (_whereabouts !== null && now - _whereabouts.seenAt > GUESSED_MS) || (lastTick > 0 && now - lastTick > ASLEEP_MS);
 
-/** Stays where the driver was thought to be last, until a reading comes. */
-function lost(route: FollowedRoute, before: Progress): Progress {
-  const atLeastM = metresToManeuver(route, before.stepIndex, before._whereabouts?.to ?? before._lastRouteProgressM ?? 0, null);
-  return { ...before, speedMph: 0, distanceToManeuverM: Number.POSITIVE_INFINITY, weakSignal: { atLeastM, isNextUnsure: true } };
-}
+/** Stays where the driver was thought to be last until a reading comes. */
+const lost = (before: Progress): Progress => ({
+  ...before,
+  speedMph: 0,
+  distanceToManeuverM: Number.POSITIVE_INFINITY,
+  weakSignal: { atLeastM: Number.POSITIVE_INFINITY, isNextUnsure: true },
+});
 
 /** A weak signal may leave somebody who stands at the door in the street before it. */
 const mayBeRoundTheCorner = ({ speed, accuracy = 0 }: Reading) => (speed ?? 0) < MOVING_MPH && accuracy >= SHARP_M;

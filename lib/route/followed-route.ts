@@ -11,7 +11,7 @@ export interface NavDestination {
 
 /** What is known of the way to the next maneuver while the signal is weak. */
 export interface WeakSignal {
-  /** Set while nobody knows the distance: it is no less than that. */
+  /** Set while nobody knows the distance: it is no less than that. Infinite where not even that is known, and nothing counts as near. */
   atLeastM: number | null;
   /** The driver may not have come to the maneuver before yet. */
   isNextUnsure: boolean;
