@@ -90,8 +90,11 @@ test('the words get more pressing and never less, though positions wander and th
   });
   expect(words).toEqual(['At the intersection,', 'At the intersection,', 'Now', 'Now', '']);
   const { state: atTurn } = guide(state, onTheWay, at(40, 15), NOW);
-  const { tick } = guide(atTurn, { ...onTheWay, stepIndex: 2, distanceToManeuverM: 120 }, at(40, 15), NOW);
-  expect(tick.instruction).toBe('Turn left onto Elm St');
+  const after = { ...onTheWay, stepIndex: 2, distanceToManeuverM: 120 };
+  const nobodyKnows = { ...onTheWay, distanceToManeuverM: Infinity, weakSignal: { atLeastM: Infinity, isNextUnsure: true } };
+  for (const [next, mph] of [[after, 15], [nobodyKnows, 0]] as const) {
+    expect(guide(atTurn, next, at(40, mph), NOW).tick.instruction).toBe('Turn left onto Elm St');
+  }
 });
 
 test('the distance by road counts where the follower knows it', () => {

@@ -113,7 +113,8 @@ export function guide(
   const wasNear = isSameManeuver ? state.nearness : 0;
   // Who stands comes no nearer, however the readings wander.
   const isNearer = speedMph >= PARKED_MPH || !isSameManeuver;
-  const nearness = stillNear(wasNear, isNearer ? nearnessOf(phase, distanceToManeuverM) : wasNear, distanceToManeuverM);
+  const seen = nearnessOf(phase, distanceToManeuverM);
+  const nearness = stillNear(wasNear, isNearer || seen < wasNear ? seen : wasNear, distanceToManeuverM);
 
   const phaseChanged = phase !== state.phase;
   const next: GuidanceState = {

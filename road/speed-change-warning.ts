@@ -48,6 +48,10 @@ let onRoute: { line?: RouteLine; limits: KnownLimit[] } = { limits: [] };
 /** A lower limit that drivers weren't told of while a turn was near: they may still be driving too fast for it. */
 let unsaid: { geometry: LngLat[]; from: number; to: number; lastAt: number } | null = null;
 
+/** Where on their route a driver heard of a limit last: whoever still stands there knows of it, all night. */
+let toldAt: { line: RouteLine; driven: number } | null = null;
+const JITTER_M = 30;
+
 async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise<void> {
   const now = Date.now();
   if (Math.abs(now - lastTickAt) < TICK_EVERY_MS) return;
@@ -84,6 +88,7 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
     return;
   }
 
+  if (toldAt?.line === line && Math.abs(driven - toldAt.driven) < JITTER_M) return;
   const highSpeedContext = isHighSpeed(speedMph, route.currentStep);
   for (const distanceM of samplesFor(speedMph, highSpeedContext)) {
     const target = driven + distanceM;
@@ -111,6 +116,7 @@ async function tick(source: SpeedLimitChange['source'], given?: AnyFix): Promise
     const metresLeft = () => metresTo(beginsAt);
     if (isTooLate(metresLeft(), speedMph)) return keepForLater();
     if (!pairs.take(current, upcoming, Date.now())) return;
+    toldAt = { line, driven };
     const deltaMph = upcoming - current;
     warn({ currentLimitMph: current, upcomingLimitMph: upcoming, deltaMph, distanceM, speedMph, highSpeedContext, source }, metresLeft);
     return;
