@@ -6,7 +6,7 @@ import { preferencesOnTheWay, storedRoute } from '../browser/records/route-store
 import { driverPlace, isSilent, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
-import { lookAt } from '../lib/route/journey.ts';
+import { goOnBeside, lookAt } from '../lib/route/journey.ts';
 import { type Leaving, wantsReroute } from '../lib/route/leaving.ts';
 import type { DeviationClass, RerouteController, RerouteFix, RerouteState, RouteGeometry } from '../lib/route/reroute-controller.ts';
 import { distanceToRouteMeters, keepsTo, PAST_M } from '../lib/route/reroute-distance.ts';
@@ -129,6 +129,13 @@ export function installReroute(isVoiceOn = () => true): void {
         answerMs = Date.now() - now;
         // The driver may have ended the route meanwhile, or chosen another one.
         if (!isStillBoundFor(destination)) return undefined;
+        const journey = theJourney();
+        const beside = journey && goOnBeside(journey, answer.geometry, fix);
+        if (beside) {
+          kt2().journey = beside;
+          forgetLoss();
+          return 'same';
+        }
         const newRoute = fromDriver(answer, origin);
         // The next question begins as much farther ahead.
         if (hasLeft(newRoute.geometry, fix, latestPlace())) return undefined;

@@ -1,6 +1,7 @@
-import { theJourney } from '../../browser/journey.ts';
-import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { keepJourney, theJourney } from '../../browser/journey.ts';
+import { distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { SHARP_M } from '../../lib/gps-fix.ts';
+import { goOnBeside } from '../../lib/route/journey.ts';
 import { isOffRoute } from '../../lib/route/leaving.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, type DriveGps, own } from '../state/drive.ts';
@@ -63,7 +64,7 @@ export const rerouteBrain = {
     note('REROUTE', 'Starting reroute', { dest: route.dest });
     // The driver may end the drive, or begin another one, before the answer is there.
     const isWanted = () => drive.navigating && drive.route === route;
-    const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted, via: theJourney()?.ahead.places });
+    const outcome = await window.KTRoute?.fetchRoute(route.dest, { startsAtOnce: true, isWanted, via: theJourney()?.ahead.places, staysOnWay });
     reroute.active = false;
     reroute.hasNews &&= outcome === 'started';
     reroute.hasNewWay ||= outcome === 'started';
@@ -87,6 +88,15 @@ function tellOutcome(): void {
   const isSaid = !isPressing && !isNewWayTold && speech.reroute(street ? `Route updated. Continue on ${street}.` : 'Route updated.');
   isNewWayTold = true;
   reroute.hasNews = isSaid;
+}
+
+/** A new way that is the present one brings nobody back to it. */
+function staysOnWay(found: LngLat[]): boolean {
+  const { lat, lng, heading } = drive.gps;
+  const journey = theJourney();
+  const beside = journey && lat !== null && lng !== null && goOnBeside(journey, found, { lat, lng, heading });
+  if (beside) keepJourney(beside);
+  return Boolean(beside);
 }
 
 export function installRerouteBrain(): void {

@@ -1,6 +1,6 @@
 import { fetchForwardRoute } from '../../browser/forward-route.ts';
 import { askJson, isUnanswered } from '../../browser/requests.ts';
-import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { TURNS_AT_ONCE_MPS } from '../../lib/route/directions.ts';
 import { courseOf } from '../../lib/route/follow-route.ts';
 import type { ForwardOrigin } from '../../lib/route/reroute-controller.ts';
@@ -29,7 +29,10 @@ const WAIT_MS = 4000;
 const mine = own('routeOptions', 'selectedRouteIndex', 'routeLoading', 'voiceRouteDest', 'environment');
 
 /** What became of a request for routes. */
-export type FetchOutcome = 'started' | 'shown' | 'failed' | 'unanswered' | 'unwanted' | 'busy' | 'no position';
+export type FetchOutcome = 'started' | 'shown' | 'same' | 'failed' | 'unanswered' | 'unwanted' | 'busy' | 'no position';
+
+/** Whether the driver goes on by the way that they have, now that this one was found. */
+type StaysOnWay = (found: LngLat[]) => boolean;
 
 interface Fetching {
   /** The drive goes on by the recommended way, whatever else the driver is looking for meanwhile. */
@@ -38,6 +41,7 @@ interface Fetching {
   isWanted?: () => boolean;
   /** Places to pass on the way. */
   via?: LatLng[];
+  staysOnWay?: StaysOnWay;
 }
 
 const position = (): LatLng | null => (drive.gps.lat && drive.gps.lng ? { lat: drive.gps.lat, lng: drive.gps.lng } : null);
@@ -48,7 +52,7 @@ function originOf(at: LatLng): ForwardOrigin {
   return forwardOrigin({ ...at, speed, heading: courseOf({ speed, heading: heading ?? undefined }) }, 'AR_DRIVE')!;
 }
 
-async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<RouteFeature[]> {
+async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number, staysOnWay: StaysOnWay): Promise<RouteFeature[]> {
   const from = originOf(at);
   const { heading, speedMps } = from;
   const course = heading === null ? undefined : { heading, suppressImmediateTurn: speedMps > TURNS_AT_ONCE_MPS };
@@ -63,13 +67,15 @@ async function askRoutes(at: LatLng, to: LatLng, timeoutMs: number): Promise<Rou
   if (status >= 400) throw new Error(`Route server ${status}`);
   const features = [reply?.features ?? []].flat().filter((feature) => feature?.geometry?.coordinates?.length);
   if (!features.length) throw new Error('No route geometry');
+  if (staysOnWay(features[0]!.geometry.coordinates)) return [];
   return features.map((feature) => fromDriver(feature, from));
 }
 
 /** The rest of a loop. */
-async function askLoop(at: LatLng, to: LatLng, via: LatLng[]): Promise<RouteFeature[]> {
+async function askLoop(at: LatLng, to: LatLng, via: LatLng[], staysOnWay: StaysOnWay): Promise<RouteFeature[]> {
   const from = originOf(at);
   const route = await fetchForwardRoute(from, to, { preferences: preferencesTo(to), via });
+  if (staysOnWay(route.geometry.coordinates)) return [];
   const found = newRoute({ routes: [beginAtDriver(route, from)] });
   if (!found) throw new Error('No route geometry');
   return [featureOf(found)];
@@ -78,7 +84,10 @@ async function askLoop(at: LatLng, to: LatLng, via: LatLng[]): Promise<RouteFeat
 /** What the driver wants to see the ways to. The latest wish counts; an answer to an earlier one comes too late. */
 let latest: DriveDestination | null = null;
 
-async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWanted = () => true, via = [] }: Fetching = {}): Promise<FetchOutcome> {
+async function fetchRoute(
+  dest: DriveDestination,
+  { startsAtOnce = false, isWanted = () => true, via = [], staysOnWay = () => false }: Fetching = {},
+): Promise<FetchOutcome> {
   const from = position();
   if (!startsAtOnce && latest?.lat === dest.lat && latest.lng === dest.lng) return 'busy';
   if (!from) {
@@ -90,8 +99,10 @@ async function fetchRoute(dest: DriveDestination, { startsAtOnce = false, isWant
   mine.routeLoading = true;
   note('ROUTE', 'Fetching real route', { dest });
   try {
-    const options = via.length ? await askLoop(from, dest, via) : await askRoutes(from, dest, startsAtOnce ? ANSWERED_ON_THE_WAY_MS : ANSWERED_MS);
+    const timeoutMs = startsAtOnce ? ANSWERED_ON_THE_WAY_MS : ANSWERED_MS;
+    const options = via.length ? await askLoop(from, dest, via, staysOnWay) : await askRoutes(from, dest, timeoutMs, staysOnWay);
     if (isOverdue()) return 'unwanted';
+    if (!options.length) return 'same';
     if (startsAtOnce && areCardsOpen()) {
       goBy(options[0]!, dest);
       return 'started';

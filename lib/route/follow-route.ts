@@ -20,6 +20,8 @@ export interface FollowedRoute extends RouteEnd {
   steps: RouteStep[];
   /** Metres along the line to each step's maneuver; null for a step without a place. */
   maneuversAlong: Array<number | null>;
+  /** So near to the line the driver is on it; 60 unless told otherwise. */
+  onLineM?: number;
 }
 
 /** How far the driver has come, under the names of the published record. */
@@ -64,7 +66,9 @@ export const atStart = (): Omit<Progress, 'lastTick'> => ({
 type Reading = Omit<PhoneReading, 'heading' | 'accuracy' | 'ts'> & Partial<Pick<PhoneReading, 'heading' | 'accuracy'>>;
 
 /** Farther from the line the driver is somewhere else, and stays where they were last seen on it. */
-export const ON_LINE_M = 60;
+const ON_LINE_M = 60;
+
+const onLineOf = ({ onLineM = ON_LINE_M }: FollowedRoute) => onLineM;
 
 const isSharp = ({ accuracy = 0 }: Reading) => accuracy <= SHARP_M;
 
@@ -76,7 +80,7 @@ export function follow(route: FollowedRoute, before: Progress, fix: Reading | nu
 function followFix(route: FollowedRoute, before: Progress, fix: Reading, now: number): { progress: Progress; arrived: boolean } {
   const expected = expectedPlace(before, fix, now);
   const place = placeOf(route.line, fix, expected);
-  const isOnLine = place !== null && place.offLine < ON_LINE_M;
+  const isOnLine = place !== null && place.offLine < onLineOf(route);
   const { _whereabouts: guessed } = before;
   // Who comes back to the page beside the route has left it for fuel maybe, and most likely where it is nearest. On a ship
   // that keeps off the line nobody has ever been seen on it.
@@ -359,9 +363,9 @@ function beyondNames({ steps, maneuversAlong }: FollowedRoute, next: number): nu
   return metres < (distance >= HIGHWAY_MPS * duration ? SOON_ON_HIGHWAY_M : SOON_AFTER_NAME_M) ? turn : next;
 }
 
-function metresToManeuver({ maneuversAlong }: FollowedRoute, step: number, along: number, place: Place | null): number {
-  const maneuver = maneuversAlong[step] ?? null;
+function metresToManeuver(route: FollowedRoute, step: number, along: number, place: Place | null): number {
+  const maneuver = route.maneuversAlong[step] ?? null;
   if (maneuver === null) return Number.POSITIVE_INFINITY;
-  const toLine = place && place.offLine >= ON_LINE_M ? place.offLine : 0;
+  const toLine = place && place.offLine >= onLineOf(route) ? place.offLine : 0;
   return toLine + Math.max(0, maneuver - along);
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { type LatLng, type LngLat, pointAt } from '../geo.ts';
 import type { PhoneReading } from '../gps-fix.ts';
 import type { FollowedRoute } from './follow-route.ts';
-import { type Driven, goOn, isTurnInDoubt, type Journey, type Manner, setOut } from './journey.ts';
+import { type Driven, goOn, goOnBeside, isTurnInDoubt, type Journey, type Manner, setOut } from './journey.ts';
 import { isOffRoute, wantsReroute } from './leaving.ts';
 import { lineOf } from './route-line.ts';
 import { maneuversAlong } from './route-place.ts';
@@ -107,6 +107,32 @@ test.each<[string, LatLng, inDoubt: boolean]>([
     if (stepIndex === 2 && _secsSinceTurn >= 3 && !isOffRoute(journey.leaving)) doubts.push(isTurnInDoubt(journey));
   }
   expect(new Set(doubts)).toEqual(new Set([inDoubt]));
+});
+
+test.each<[string, LatLng[], stays: boolean]>([
+  ['comes by the turn and on to the end', [at(935, 65), at(935, 2990)], true],
+  ['drives straight on at the turn', [at(1600, 65)], false],
+])('who is only led back to their route from a road that the map lacks is on it, and %s', (_, places, stays) => {
+  let journey = follow(setOut(road), drive([START, at(150, 0), at(150, 65), at(400, 65)]));
+  expect(isOffRoute(journey.leaving)).toBe(true);
+  const fix = { ...at(400, 65), heading: 1 };
+  expect(goOnBeside(journey, [at(400, 65), at(400, 0)].map(({ lat, lng }): LngLat => [lng, lat]), fix)).toBeNull();
+  expect(goOnBeside(journey, road.line.points, { ...fix, heading: 180 })).toBeNull();
+  journey = goOnBeside(journey, road.line.points, fix)!;
+  const off: number[] = [];
+  const wrong: string[] = [];
+  for (const reading of drive([at(400, 65), ...places])) {
+    const now = MINUTE + reading.ts;
+    journey = goOn(journey, { ...reading, ts: now }, now);
+    const { stepIndex, distanceToManeuverM } = journey.where;
+    const north = (reading.lat - START.lat) * 111_200;
+    if (isOffRoute(journey.leaving)) off.push(north);
+    else if (north < 900 && (stepIndex !== 1 || Math.abs(distanceToManeuverM - (1000 - north)) > 10)) wrong.push(`${north}: ${stepIndex} in ${distanceToManeuverM}`);
+  }
+  expect(wrong).toEqual([]);
+  expect(journey.end).toBe(stays ? 'arrived' : null);
+  expect(off.length > 0).toBe(!stays);
+  if (!stays) expect(off[0]).toBeLessThan(1160);
 });
 
 test('five minutes without a reading, then a good one 3 km off: nobody has arrived, and a new route is wanted', () => {

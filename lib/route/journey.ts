@@ -1,10 +1,11 @@
 import { distanceBetween, hasPosition, type LatLng, type LngLat } from '../geo.ts';
 import { type PhoneReading, SHARP_M, withOwnMotion } from '../gps-fix.ts';
 import { atStart, follow, type FollowedRoute, type Progress } from './follow-route.ts';
-import { isOffRoute, type Leaving, leavingBy, onTheRoute } from './leaving.ts';
+import { BESIDE_UP_TO_M, isOffRoute, type Leaving, leavingBy, mayGoBeside, onTheRoute } from './leaving.ts';
 import { drivenBy, hasParked, type LastDriven } from './parking.ts';
 import { comeBy, type PlacesAhead, placesOn } from './places-ahead.ts';
-import type { RerouteFix } from './reroute-controller.ts';
+import type { RerouteFix, RouteGeometry } from './reroute-controller.ts';
+import { isAgainst, keepsTo } from './reroute-distance.ts';
 import type { RouteLine } from './route-line.ts';
 import { placeOn } from './route-place.ts';
 import { lengthOf, pointAlong } from './route-progress.ts';
@@ -91,7 +92,7 @@ export function goOn(
   const reading = isSharp ? withOwnMotion(told, lately) : told;
 
   const before = isBackAtStart(journey, reading) ? { ...where, _lastProjTickAt: null } : where;
-  const { progress, arrived } = follow({ ...way, destination, arrivedM }, before, reading, now);
+  const { progress, arrived } = follow({ ...way, destination, arrivedM, onLineM: journey.leaving.isBeside ? BESIDE_UP_TO_M : undefined }, before, reading, now);
   const along = progress._lastRouteProgressM ?? 0;
   const isThere = arrived && mayArrive(reading ?? pointAlong(way.line, along), along / lengthOf(way.line));
   const after: Journey = {
@@ -138,6 +139,17 @@ export function lookAt(journey: Journey, fix: RerouteFix, now: number, leavesFro
   const isElsewhere = ahead.hasSkipped || where._whereabouts?.isAstray === true;
   const leaving = leavingBy(journey.leaving, fix, { line: way.line, next: nextPlace(journey), isElsewhere }, now, leavesFromMph);
   return leaving === journey.leaving ? journey : { ...journey, leaving };
+}
+
+/**
+ * Whoever has left the route on a road that the map lacks would be led back to it for ever. When the new way is the one that they
+ * have, they count as being on it until they go elsewhere. Null for all others.
+ */
+export function goOnBeside(journey: Journey, found: RouteGeometry, { lat, lng, heading = null }: RerouteFix): Journey | null {
+  const { leaving, way } = journey;
+  const { points } = way.line;
+  if (!isOffRoute(leaving) || !mayGoBeside(leaving.metres ?? 0) || isAgainst(lat, lng, heading, points) || !keepsTo(found, points)) return null;
+  return { ...journey, leaving: { ...onTheRoute(), metres: leaving.metres, checkedAt: leaving.checkedAt, isBeside: true } };
 }
 
 /** A driver's place on the line of their route. */

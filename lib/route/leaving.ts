@@ -15,6 +15,8 @@ export interface Leaving extends Deviation {
   besideMs: number;
   /** The next maneuver, or the way there, lies behind the driver: nobody should hear or read of it any more. */
   isPast: boolean;
+  /** The only way from where the driver is was the one that they have: the map lacks their road, and they count as being on the route. */
+  isBeside: boolean;
 }
 
 export const onTheRoute = (): Leaving => ({
@@ -26,6 +28,7 @@ export const onTheRoute = (): Leaving => ({
   astraySince: null,
   besideMs: 0,
   isPast: false,
+  isBeside: false,
 });
 
 export const isOffRoute = ({ status }: Deviation): boolean => status === 'OFF_ROUTE' || status === 'MAJOR_DEVIATION';
@@ -50,7 +53,9 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   if (now - known.checkedAt < CHECK_INTERVAL_MS) return known;
   const mph = mphOf(fix as AnyFix);
   const doubtM = doubtOf(fix);
-  const metres = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, line.points) - doubtM);
+  const offLine = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, line.points) - doubtM);
+  const isBeside = known.isBeside && mayGoBeside(offLine);
+  const metres = isBeside ? 0 : offLine;
   const goesBack = !doubtM && metres <= MINOR_M && (mph ?? 0) >= AGAINST_MPH && isAgainst(fix.lat, fix.lng, fix.heading || null, line.points);
   const wasAstray = isOffRoute(known) && known.astraySince !== null;
   const astraySince = !doubtM && goesAnotherWay(fix, mph ?? 0, metres, line.points, wasAstray) ? (known.astraySince ?? now) : null;
@@ -58,10 +63,10 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   const isAway = isElsewhere || isSurelyAstray(astraySince, metres, now) || besideMs >= BESIDE_MS;
   // The course of who stands at a light is anything.
   const seen = (mph ?? MOVING_MPH) < MOVING_MPH ? { ...fix, heading: null } : fix;
-  const isPast = isAway || goesBack || (next ? (isPastManeuver(seen, metres, next) ?? known.isPast) : false);
+  const isPast = isAway || goesBack || (next ? (isPastManeuver(seen, offLine, next, isBeside) ?? known.isPast) : false);
   const isTooSlow = mph !== undefined && mph <= leavesFromMph && !isOffRoute(known);
   const counted = isTooSlow ? Math.min(MINOR_M, metres) : isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres;
-  return { ...classify(known, counted, now), metres, checkedAt: now, astraySince, besideMs, isPast };
+  return { ...classify(known, counted, now), metres: offLine, checkedAt: now, astraySince, besideMs, isPast, isBeside: isBeside && !isAway };
 }
 
 /** So many metres nearer to the route than a weak reading says the driver may be. */
@@ -113,6 +118,11 @@ function drivenBeside({ besideMs, checkedAt }: Leaving, mph: number, metres: num
 }
 
 const ON_ROUTE_M = 35;
+/** Farther off, a road that the map lacks leads elsewhere. */
+export const BESIDE_UP_TO_M = 140;
+/** Who comes to the line itself is on roads again that the map knows. */
+export const mayGoBeside = (metres: number): boolean => metres > ON_ROUTE_M && metres <= BESIDE_UP_TO_M;
+
 const MINOR_M = 75;
 /** Who surely goes another way counts as so far off, however near to the line they are. */
 const OFF_ROUTE_FROM_M = 76;

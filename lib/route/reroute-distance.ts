@@ -66,10 +66,14 @@ const BEHIND_DEG = 110;
 /** So far aside a good reading may lie of who is on the line: `metres` leaves a weak one's doubt out already. */
 const besideFrom = ({ accuracy }: RerouteFix) => (accuracy && accuracy <= SHARP_M ? Math.max(PAST_M, 2 * accuracy) : PAST_M);
 
-/** Whether somebody so many metres beside the line has driven past a maneuver; null where a phone without a course can't tell. */
-export function isPastManeuver(fix: RerouteFix, metres: number, maneuver: LngLat): boolean | null {
+/**
+ * Whether somebody so many metres beside the line has driven past a maneuver; null where a phone without a course can't tell.
+ * Some go beside it for long.
+ */
+export function isPastManeuver(fix: RerouteFix, metres: number, maneuver: LngLat, goesBeside = false): boolean | null {
   const { lat, lng, heading } = fix;
-  if (metres < besideFrom(fix) || metres >= GONE_M) return metres >= GONE_M;
+  const isGone = metres >= GONE_M && !goesBeside;
+  if (metres < besideFrom(fix) || isGone) return isGone;
   return heading ? angleBetween(heading, bearingBetween(lat, lng, maneuver[1], maneuver[0])) > BEHIND_DEG : null;
 }
 
