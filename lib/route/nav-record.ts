@@ -3,7 +3,7 @@ import type { NavRecord, NavState, RouteBridgeRecord } from './followed-route.ts
 import { followerInstruction } from '../guidance/maneuver-wording.ts';
 import { lineOf } from './route-line.ts';
 import { maneuversAlong } from './route-place.ts';
-import { lengthOf } from './route-progress.ts';
+import { lengthOf, secondsFrom } from './route-progress.ts';
 import { arrowOf } from './route-step.ts';
 
 /** The published record with everything that the follower itself keeps in it. */
@@ -90,16 +90,4 @@ function leftOf(nav: NavRecord, now: number) {
 }
 
 /** Seconds to the destination by the steps, which know slow streets from fast ones; null when they tell no times. */
-export function secondsLeft(nav: NavRecord): number | null {
-  const { steps, stepIndex, _lastRouteProgressM } = nav;
-  if (!steps.some(({ duration }) => duration)) return null;
-  let seconds = steps.slice(stepIndex).reduce((sum, { duration = 0 }) => sum + duration, 0);
-  // The way to the maneuver may lead over several steps. Its length may be too unsure to be told, but this is the likeliest.
-  let metres = (measureSteps(nav)[stepIndex] ?? 0) - (_lastRouteProgressM ?? 0);
-  for (let i = stepIndex - 1; i >= 0 && metres > 0; i -= 1) {
-    const { distance = 0, duration = 0 } = steps[i]!;
-    if (distance) seconds += duration * Math.min(1, metres / distance);
-    metres -= distance;
-  }
-  return seconds;
-}
+export const secondsLeft = (nav: NavRecord): number | null => secondsFrom(nav._lastRouteProgressM ?? 0, nav.steps, measureSteps(nav));

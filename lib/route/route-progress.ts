@@ -1,5 +1,6 @@
 import { bearingBetween, type LatLng, METRES_PER_DEGREE, narrowingAt, nearestPart } from '../geo.ts';
 import { nearestSegment, type RouteLine } from './route-line.ts';
+import type { RouteStep } from './route-step.ts';
 
 /** A point brought onto a route line, by the shortest way. */
 export interface Projection {
@@ -15,6 +16,16 @@ export interface Projection {
 const METRES_PER_DEGREE_LAT = 110_540;
 
 export const lengthOf = (line: RouteLine): number => line.along.at(-1) ?? 0;
+
+/** Seconds that the steps still take from a place on the route; null when they tell no times. */
+export function secondsFrom(along: number, steps: readonly RouteStep[], maneuversAlong: ReadonlyArray<number | null>): number | null {
+  if (!steps.some(({ duration }) => duration)) return null;
+  let end = 0;
+  return steps.reduce((seconds, { distance = 0, duration = 0 }, i) => {
+    end = (maneuversAlong[i] ?? end) + distance;
+    return seconds + duration * Math.min(1, Math.max(0, end - along) / (distance || 1));
+  }, 0);
+}
 
 /** Projects a point onto the line in a flat frame around it; null for a line without a segment. */
 export function progressOn(line: RouteLine, lat: number, lng: number): Projection | null {
