@@ -4,6 +4,7 @@ import { kt2 } from '../browser/kt2.ts';
 import { whereLeft } from '../browser/position.ts';
 import { forgetDriven } from '../browser/records/driven-store.ts';
 import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
+import { findWayAnew } from '../browser/way-anew.ts';
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
 import { PHASE } from '../lib/guidance/guidance-packet.ts';
@@ -90,6 +91,7 @@ function load(nav: FollowerNav): void {
     const route = readRoute(record);
     if (!route) {
       console.warn('[KTNav] no geometry');
+      void findWayAnew(leftAt, () => load(nav));
       return;
     }
     leavePlace();

@@ -1,7 +1,9 @@
 import { byId } from '../../browser/dom.ts';
 import { forgetPick } from '../../browser/records/destination-pick.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
+import { findWayAnew } from '../../browser/way-anew.ts';
 import type { LatLng, LngLat } from '../../lib/geo.ts';
+import { whereSeenLast } from '../map/last-fix.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { ActiveRoute, DriveDestination, FeatureStep, RouteFeature, ToldStep } from '../state/route.ts';
@@ -90,8 +92,12 @@ export function goBy(feature: RouteFeature, dest: DriveDestination): void {
 
 /** Goes on with the drive that the driver was on when the last page closed. */
 export function resumeDrive(): void {
+  if (drive.navigating) return;
   const kept = keptDrive();
-  if (!kept || drive.navigating) return;
+  if (!kept) {
+    void findWayAnew(whereSeenLast(), resumeDrive);
+    return;
+  }
   goOnFrom(kept.lastDriven);
   begin(routeOf(kept.feature, kept.dest), true);
   note('ROUTE', 'Navigation resumed', { dest: kept.dest });

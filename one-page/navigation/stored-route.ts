@@ -1,6 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { whereLeft } from '../../browser/position.ts';
 import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
+import { findWayAnew } from '../../browser/way-anew.ts';
 import { placesOf } from '../../lib/route/joined-route.ts';
 import { drivenOn, isOver } from '../../lib/route/parking.ts';
 import { lineOf } from '../../lib/route/route-line.ts';
@@ -54,7 +55,10 @@ function resume(): void {
   const route = stored?.active ? readRoute(stored) : null;
   const { lat, lng, latitude, longitude, name, address } = route?.destination ?? {};
   const at = { lat: Number(lat ?? latitude), lng: Number(lng ?? longitude) };
-  if (!route || !at.lat || !at.lng) return;
+  if (!route || !at.lat || !at.lng) {
+    void findWayAnew(whereLeft(), resumeDrive);
+    return;
+  }
   const { distanceMeters: distance = 0, durationSeconds: duration = 0, type, isAlternate, name: label, routeId } = stored!.selectedRoute!;
   const { isOpenDrive, via = [] } = stored!;
   const last = drivenOn(stored!, whereLeft());

@@ -138,6 +138,31 @@ test('a phone without room for the record and without a map still guides', async
   expect(await app.page.isVisible('#ktMapNotice')).toBe(false);
 });
 
+test.for(['/kt', '/kt2', '/korvel-tambo-map'])('%s finds the way anew for a drive of which the phone had room for the destination only, unless it is over', async (path, { app }) => {
+  const there = { name: 'Far Hotel', lat: end.lat + 0.1, lng: end.lng };
+  const reduced = { ...record, destination: there, selectedRoute: { geometry: null, steps: [] } };
+  const open = async () => {
+    await app.store('kt_route_state', reduced);
+    await app.open(path);
+    if (path === '/korvel-tambo-map') await app.page.click('#skipAudio');
+  };
+  const isOnTheWay = () => app.page.evaluate(() => Boolean(window.KT2!.journey?.way.steps.length));
+  // Parked at the door the evening before.
+  await app.store('kt_last_gps', { ...there, ts: 1000 });
+  await app.phone.moveTo(there);
+  await open();
+  await app.until(async () => (await app.stored('kt_route_state')) === null);
+
+  await app.phone.moveTo(first);
+  app.backend.faults.set('/route', { status: 503 });
+  await open();
+  await app.pass(5);
+  expect(await isOnTheWay()).toBe(false);
+  app.backend.faults.clear();
+  await app.until(isOnTheWay);
+  expect(await app.stored<RouteRecord>('kt_route_state')).toMatchObject({ destination: { name: 'Far Hotel' } });
+});
+
 test('a lost map style is asked for again, and the route drawn on it, as on the dark map once it is night', async ({ app }) => {
   const style = '/api/korvel-tambo/map/day.json';
   await openWith(app, record);
