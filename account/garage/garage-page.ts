@@ -7,6 +7,7 @@ import { emptyUnlessSignedOut } from '../../ui/signed-out-state.ts';
 import { showFailure, showToast } from '../../ui/toast.ts';
 import { chooseVehicle, loadGarage, saveVehicle } from './garage-service.ts';
 import { emptyGarage, fullGarage, type GarageActions } from './garage-view.ts';
+import { sayGone } from './vehicle-form.ts';
 import { installVehiclePhoto, openPhotoSheet } from './vehicle-photo.ts';
 import { installVehicleSheet, openModal } from './vehicle-sheet.ts';
 import { type GarageVehicle, MOST_VEHICLES } from './vehicle.ts';
@@ -68,31 +69,35 @@ const retry = () =>
 
 const listedNow = (id: string) => vehicles?.find(({ vehicleId }) => vehicleId === id);
 
-function showPhoto({ vehicleId }: GarageVehicle, photo: GarageVehicle[string]): GarageVehicle | undefined {
+function showPhoto(vehicleId: string, photo: GarageVehicle[string]): void {
   const listed = listedNow(vehicleId);
   if (listed) listed['photoBase64'] = photo;
   renderGarage();
-  return listed;
 }
 
-async function keepPhoto(vehicle: GarageVehicle, photo: string): Promise<void> {
-  const before = listedNow(vehicle.vehicleId)?.['photoBase64'];
-  showPhoto(vehicle, photo);
+async function keepPhoto({ vehicleId }: GarageVehicle, photoBase64: string): Promise<void> {
+  const before = listedNow(vehicleId)?.['photoBase64'];
+  showPhoto(vehicleId, photoBase64);
   // The phone has just come back from its camera and looks again what is in the garage.
   await loading;
-  const changed = showPhoto(vehicle, photo);
-  if (!changed || (await saveVehicle(changed)).ok) return;
-  showPhoto(vehicle, before);
+  showPhoto(vehicleId, photoBase64);
+  const { ok, isGone } = await saveVehicle({ vehicleId, changes: { photoBase64 } });
+  if (ok) return;
+  if (isGone) {
+    sayGone();
+    return load();
+  }
+  showPhoto(vehicleId, before);
   showFailure("The photo wasn't saved. Please try again.");
 }
 
 export function installGarage(): void {
   byId('addVehicle')!.addEventListener('click', actions.add);
-  installVehicleSheet(listedNow, ({ vehicleId }, vehicle) => {
+  installVehicleSheet((id, vehicle) => {
     // The driver sees the change at once; the list may take a while.
     const listed = vehicles ?? [];
-    const isNew = vehicle && !listed.some((other) => other.vehicleId === vehicleId);
-    vehicles = isNew ? [...listed, vehicle] : listed.flatMap((other) => (other.vehicleId === vehicleId ? (vehicle ?? []) : other));
+    const isNew = vehicle && !listedNow(id);
+    vehicles = isNew ? [...listed, vehicle] : listed.flatMap((other) => (other.vehicleId === id ? (vehicle ?? []) : other));
     renderGarage();
     void load();
   });

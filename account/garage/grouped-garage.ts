@@ -2,9 +2,9 @@ import { html, render } from 'lit-html';
 import { live } from 'lit-html/directives/live.js';
 import { byId } from '../../browser/dom.ts';
 import { openSheet } from '../../ui/sheet.ts';
-import { saveVehicle } from './garage-service.ts';
 import { type GarageVehicle, rangeOf, weighedHealth } from './vehicle.ts';
-import { deviceId, fetchGarage, FIRST_ID, type LoadedGarage, saveOnce, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
+import { type Edit, watchForm } from './vehicle-form.ts';
+import { fetchGarage, type LoadedGarage, onSave, orFirst, saveProfile, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
 
 const GROUPS = {
   main: ['year', 'make', 'model', 'trim', 'nickname', 'color'],
@@ -17,14 +17,13 @@ const GROUPS = {
   records: ['vin', 'plate', 'inspectionDue', 'notes'],
 };
 
-/** Stands for the vehicle that an empty garage lacks. */
-const PLACEHOLDER = 'primary';
-
 /** None before a good load. */
 let garage: LoadedGarage | null = null;
-let vehicle: GarageVehicle = { vehicleId: PLACEHOLDER };
+/** None while the garage is empty. */
+let vehicle: GarageVehicle | undefined;
+let edit: () => Edit;
 
-const sheet = () => byId<HTMLDialogElement>('groupSheet')!;
+const form = () => byId<HTMLFormElement>('groupForm')!;
 
 async function openGroup(group: keyof typeof GROUPS): Promise<void> {
   if (!garage) await load();
@@ -32,17 +31,18 @@ async function openGroup(group: keyof typeof GROUPS): Promise<void> {
   byId('groupTitle')!.textContent = `Edit ${group}`;
   // The inputs are those of the group before, with what was typed there.
   const fields = GROUPS[group].map(
-    (name) => html`<label class="kt-field">${name}<input name=${name} .value=${live(String(vehicle[name] ?? ''))} autocomplete="off" /></label>`,
+    (name) => html`<label class="kt-field">${name}<input name=${name} .value=${live(String(vehicle?.[name] ?? ''))} autocomplete="off" /></label>`,
   );
   render(fields, byId('groupFields')!);
-  openSheet(sheet());
+  edit = watchForm(form(), orFirst(vehicle));
+  openSheet(byId<HTMLDialogElement>('groupSheet')!);
 }
 
 async function load(): Promise<void> {
   const loaded = await fetchGarage();
   if (loaded) {
     garage = loaded;
-    vehicle = loaded.vehicles.find(({ vehicleId }) => vehicleId === loaded.activeId) ?? loaded.vehicles[0] ?? { vehicleId: PLACEHOLDER };
+    vehicle = loaded.vehicles.find(({ vehicleId }) => vehicleId === loaded.activeId) ?? loaded.vehicles[0];
   }
   renderGrouped();
 }
@@ -50,8 +50,9 @@ async function load(): Promise<void> {
 const miles = (value: number | null) => value || '--';
 
 function renderGrouped(): void {
-  const { tankSize, currentFuelPercent, averageMPG, odometer, nextOilChangeMileage } = vehicle;
-  const { oil, health } = weighedHealth(vehicle);
+  const shown = vehicle ?? ({} as GarageVehicle);
+  const { tankSize, currentFuelPercent, averageMPG, odometer, nextOilChangeMileage } = shown;
+  const { oil, health } = weighedHealth(shown);
   const [tank, fuel, mpg] = [tankSize, currentFuelPercent, averageMPG].map((value) => Number(value || 0)) as [number, number, number];
   const range = rangeOf(tank, fuel, mpg);
   const tile = (icon: string, group: keyof typeof GROUPS, name: string, line: unknown) => ({
@@ -63,16 +64,16 @@ function renderGrouped(): void {
   render(
     vehicleProfile({
       vehicle,
-      picture: String(vehicle['heroImageUrl'] ?? ''),
+      picture: String(shown['heroImageUrl'] ?? ''),
       health,
       badge: '⏱ Active vehicle profile',
       tiles: [
         tile('🔧', 'service', 'Service', nextOilChangeMileage && `Next oil ${nextOilChangeMileage} mi`),
         tile('⛽', 'fuel', 'Fuel', currentFuelPercent && `${currentFuelPercent}% · ${miles(range)} mi range`),
-        tile('📅', 'appointments', 'Appointments', vehicle['nextAppointment']),
-        tile('🧾', 'insurance', 'Insurance', vehicle['insuranceCompany']),
-        tile('💵', 'expenses', 'Expenses', vehicle['monthlyPayment']),
-        tile('📁', 'records', 'Records', vehicle['vin'] && 'VIN saved'),
+        tile('📅', 'appointments', 'Appointments', shown['nextAppointment']),
+        tile('🧾', 'insurance', 'Insurance', shown['insuranceCompany']),
+        tile('💵', 'expenses', 'Expenses', shown['monthlyPayment']),
+        tile('📁', 'records', 'Records', shown['vin'] && 'VIN saved'),
       ],
       stats: {
         Fuel: currentFuelPercent ? `${currentFuelPercent}%` : '--',
@@ -84,41 +85,25 @@ function renderGrouped(): void {
       unnamed: { name: 'Vehicle Profile', nickname: 'Vehicle' },
       openPicture: () => openGroup('hero'),
       openMain: () => openGroup('main'),
-      save: () => void save({}),
+      save: () => void saveAll(),
       reload: load,
     }),
     byId('garage')!,
   );
 }
 
-/** Answers whether the garage has it; what was typed is laid over the record, which holds more. */
-async function save(typed: Record<string, string>): Promise<boolean> {
+async function save(edit: Edit): Promise<void> {
+  if (await saveProfile(edit, (error) => alert(error || 'Save failed'))) await load();
+}
+
+async function saveAll(): Promise<void> {
   if (!garage) await load();
-  if (!garage) {
-    sayUnseen();
-    return false;
-  }
-  const vehicleId = vehicle.vehicleId === PLACEHOLDER ? FIRST_ID : vehicle.vehicleId;
-  const changed = { ...vehicle, ...typed, vehicleId };
-  const { ok, error } = await saveVehicle(changed, deviceId());
-  if (!ok) {
-    alert(error || 'Save failed');
-    return false;
-  }
-  vehicle = changed;
-  return true;
+  if (!garage) return sayUnseen();
+  await save({ ...orFirst(vehicle), changes: {} });
 }
 
 export function installGroupedGarage(): void {
-  const form = byId<HTMLFormElement>('groupForm')!;
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    void saveOnce(form, async () => {
-      if (!(await save(Object.fromEntries(new FormData(form)) as Record<string, string>))) return;
-      sheet().close();
-      await load();
-    });
-  });
+  onSave(form(), () => save(edit()));
   renderGrouped();
   void load();
 }

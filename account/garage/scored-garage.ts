@@ -1,9 +1,10 @@
 import { render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { openSheet } from '../../ui/sheet.ts';
-import { saveVehicles } from './garage-service.ts';
+import { showFailure } from '../../ui/toast.ts';
 import { completenessOf, type GarageVehicle, knownNumber, rangeOf, shownNumber } from './vehicle.ts';
-import { deviceId, fetchGarage, FIRST_ID, type LoadedGarage, saveOnce, sayUnsaved, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
+import { type Edit, watchForm } from './vehicle-form.ts';
+import { fetchGarage, type LoadedGarage, onSave, orFirst, saveProfile, sayUnseen, vehicleProfile } from './vehicle-profile.ts';
 
 /** None before a good load. */
 let garage: LoadedGarage | null = null;
@@ -11,13 +12,15 @@ let garage: LoadedGarage | null = null;
 const activeOf = ({ vehicles, activeId }: LoadedGarage) => vehicles.find(({ vehicleId }) => vehicleId === activeId) ?? vehicles[0];
 
 const sheet = () => byId<HTMLDialogElement>('vehicleSheet')!;
-const fields = () => sheet().querySelectorAll<HTMLInputElement>('[name]');
+const form = () => byId<HTMLFormElement>('vehicleForm')!;
+let edit: () => Edit;
 
 async function openVehicle(): Promise<void> {
   if (!garage) await load();
   if (!garage) return sayUnseen();
   const vehicle = activeOf(garage);
-  for (const field of fields()) field.value = String(vehicle?.[field.name] ?? '');
+  for (const field of form().querySelectorAll<HTMLInputElement>('[name]')) field.value = String(vehicle?.[field.name] ?? '');
+  edit = watchForm(form(), orFirst(vehicle), (text) => text.trim());
   openSheet(sheet());
 }
 
@@ -61,26 +64,13 @@ function renderScored(): void {
   );
 }
 
-/** The sheet stays open with what was typed until the garage has it. */
 async function save(): Promise<void> {
-  if (!garage) return;
-  const typed = Object.fromEntries([...fields()].map(({ name, value }) => [name, value.trim()]));
-  const before = activeOf(garage);
-  const vehicleId = before?.vehicleId ?? FIRST_ID;
-  const vehicle = { ...before, ...typed, vehicleId, id: vehicleId };
-  const vehicles = before ? garage.vehicles.map((other) => (other === before ? vehicle : other)) : [vehicle, ...garage.vehicles];
-  const { ok, error } = await saveVehicles(vehicles, vehicleId, deviceId());
-  if (!ok) return sayUnsaved(error);
-  sheet().close();
-  await load();
+  const sayUnsaved = (error?: string) => showFailure(`Save failed${error ? `: ${error}` : ''}`);
+  if (await saveProfile(edit(), sayUnsaved)) await load();
 }
 
 export function installScoredGarage(): void {
-  const form = byId<HTMLFormElement>('vehicleForm')!;
-  form.addEventListener('submit', (event) => {
-    event.preventDefault();
-    void saveOnce(form, save);
-  });
+  onSave(form(), save);
   renderScored();
   void load();
 }

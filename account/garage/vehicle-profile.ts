@@ -2,8 +2,9 @@ import './vehicle-profile.css';
 import { html, nothing, type TemplateResult } from 'lit-html';
 import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { showFailure } from '../../ui/toast.ts';
-import { chooseVehicle, loadGarage } from './garage-service.ts';
+import { chooseVehicle, loadGarage, saveVehicle } from './garage-service.ts';
 import { type GarageVehicle, madeNameOf } from './vehicle.ts';
+import { type Edit, sayGone } from './vehicle-form.ts';
 
 /** Phones without an identity use this one, if the build names it. */
 export const deviceId = () => storedDeviceId() || import.meta.env.KT_TEST_DEVICE_ID || null;
@@ -23,24 +24,39 @@ export interface LoadedGarage {
 export async function fetchGarage(): Promise<LoadedGarage | null> {
   const id = deviceId();
   const reply = id ? await loadGarage(id) : null;
-  if (!reply?.ok || !('vehicles' in reply) || !Array.isArray(reply.vehicles)) return null;
-  const vehicles = reply.vehicles.map((vehicle) => ({ ...vehicle, vehicleId: vehicle.vehicleId || String(vehicle['id']) }));
-  return { vehicles, activeId: reply.activeGarageVehicleId || vehicles[0]?.vehicleId || '' };
+  if (!reply?.ok || !reply.vehicles) return null;
+  const { vehicles, activeGarageVehicleId } = reply;
+  return { vehicles, activeId: activeGarageVehicleId || vehicles[0]?.vehicleId || '' };
 }
 
 /** Of an empty garage's first vehicle. Fixed as the page opens: saved again after silence, it is the same one. */
-export const FIRST_ID = `veh_${Date.now()}`;
+const FIRST_ID = `veh_${Date.now()}`;
+export const orFirst = (vehicle: GarageVehicle | undefined) => ({ vehicleId: vehicle?.vehicleId ?? FIRST_ID, isNew: !vehicle });
+
+/** Answers whether the garage is done with it; until then a sheet stays open with what was typed. */
+export async function saveProfile(edit: Edit, sayUnsaved: (error?: string) => void): Promise<boolean> {
+  const { ok, error, isGone } = await saveVehicle(edit, deviceId());
+  if (!ok && !isGone) {
+    sayUnsaved(error);
+    return false;
+  }
+  document.querySelector<HTMLDialogElement>('dialog[open]')?.close();
+  if (isGone) sayGone();
+  return true;
+}
 
 /** Lets nobody save again before the garage has answered. */
-export async function saveOnce(form: HTMLFormElement, save: () => Promise<unknown>): Promise<void> {
-  const button = form.querySelector<HTMLButtonElement>('.kt-button')!;
-  button.disabled = true;
-  await save().finally(() => (button.disabled = false));
+export function onSave(form: HTMLFormElement, save: () => Promise<unknown>): void {
+  form.addEventListener('submit', async (event) => {
+    event.preventDefault();
+    const button = form.querySelector<HTMLButtonElement>('.kt-button')!;
+    button.disabled = true;
+    await save().finally(() => (button.disabled = false));
+  });
 }
 
 /** Nothing is edited that nobody has seen: its empty fields would be laid over the vehicle. */
 export const sayUnseen = () => showFailure("Your garage can't be loaded right now.");
-export const sayUnsaved = (error?: string) => showFailure(`Save failed${error ? `: ${error}` : ''}`);
 
 interface Tile {
   icon: string;

@@ -2,14 +2,12 @@ import { byId } from '../../browser/dom.ts';
 import { storedDeviceId } from '../../browser/records/device-id.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
 import { openSheet } from '../../ui/sheet.ts';
-import { removeVehicle, saveVehicle } from './garage-service.ts';
+import { removeVehicle, type Saved, saveVehicle } from './garage-service.ts';
 import type { GarageVehicle } from './vehicle.ts';
+import { type Edit, sayGone, watchForm } from './vehicle-form.ts';
 
-/**
- * The record under the sheet's fields, another object at each opening. It holds more than the sheet shows, and a new one
- * has its id before it is sent.
- */
-let opened: GarageVehicle;
+/** The vehicle that the sheet shows, another object at each opening. A new one has its id before it is sent. */
+let opened: { vehicleId: string; edit: () => Edit };
 
 const sheet = () => byId<HTMLDialogElement>('vehicleSheet')!;
 const form = () => byId<HTMLFormElement>('vehicleForm')!;
@@ -20,45 +18,39 @@ function wait(isAwaited: boolean): void {
 }
 
 export function openModal(vehicle?: GarageVehicle): void {
-  opened = vehicle ? { ...vehicle } : { vehicleId: `veh_${Date.now()}_${randomDigits(6)}` };
   wait(false);
   form().reset();
   for (const field of form().querySelectorAll<HTMLInputElement | HTMLSelectElement>('[name]')) {
-    const value = opened[field.name];
+    const value = vehicle?.[field.name];
     if (value) field.value = String(value);
   }
+  const vehicleId = vehicle?.vehicleId ?? `veh_${Date.now()}_${randomDigits(6)}`;
+  opened = { vehicleId, edit: watchForm(form(), { vehicleId, isNew: !vehicle }) };
   byId('vehicleSheetTitle')!.textContent = vehicle ? 'Edit Vehicle' : 'Add Vehicle';
   byId('removeVehicle')!.hidden = !vehicle;
   openSheet(sheet());
 }
 
-type Changed = (before: GarageVehicle, vehicle?: GarageVehicle) => void;
-
-/**
- * Asks how a vehicle is listed now: another phone of the driver may have changed what isn't changed here. Tells what the
- * garage has taken: the vehicle as it is then, or none when it was removed.
- */
-export function installVehicleSheet(listedNow: (vehicleId: string) => GarageVehicle | undefined, changed: Changed): void {
+/** Tells what the garage has taken: the vehicle as it is then, or none when it was removed. */
+export function installVehicleSheet(changed: (vehicleId: string, vehicle?: GarageVehicle) => void): void {
   /** The sheet stays open with what was typed until the garage has it. */
-  const change = async (asking: ReturnType<typeof saveVehicle>, otherwise: string, vehicle?: GarageVehicle) => {
+  const change = async (asking: Promise<Saved>, otherwise: string) => {
     const asked = opened;
     wait(true);
-    const { ok, error } = await asking;
+    const { ok, error, vehicle, isGone } = await asking;
     // The driver may have opened another vehicle meanwhile.
     const isStillOpen = opened === asked;
     if (isStillOpen) wait(false);
-    if (!ok) return alert(error || otherwise);
+    if (!ok && !isGone) return alert(error || otherwise);
     if (isStillOpen) sheet().close();
-    changed(asked, vehicle);
+    if (isGone) sayGone();
+    changed(asked.vehicleId, vehicle);
   };
 
   form().addEventListener('submit', (event) => {
     event.preventDefault();
     if (!storedDeviceId()) return alert('Please sign in to save a vehicle.');
-    const typed = Object.fromEntries(new FormData(form())) as Record<string, string>;
-    const changes = Object.entries(typed).filter(([name, text]) => text !== String(opened[name] ?? ''));
-    const vehicle = { ...opened, ...typed, ...listedNow(opened.vehicleId), ...Object.fromEntries(changes) };
-    void change(saveVehicle(vehicle), 'Save failed', vehicle);
+    void change(saveVehicle(opened.edit()), 'Save failed');
   });
   byId('removeVehicle')!.addEventListener('click', () => {
     if (confirm('Remove this vehicle from your garage?')) void change(removeVehicle(opened.vehicleId), 'Remove failed');

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { UNLINKED_PAGES } from '../../gateway/unlinked-pages.ts';
 import { type App, test } from '../kit/test.ts';
 
 const GARAGE = '/korvel-tambo-shell/garage';
@@ -26,6 +27,13 @@ async function call({ backend }: App, path: string, body?: object) {
   return response.json();
 }
 const listed = async (app: App) => (await call(app, '/garage')).vehicles;
+/** Nothing that is saved arrives before the answer is called for. */
+async function holdSaves({ page }: App): Promise<() => void> {
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/api/korvel-tambo/garage', (route) => isAnswered.then(() => route.continue()));
+  return answer;
+}
 const text = (app: App) => app.page.innerText('#garage');
 
 test('a first vehicle is kept whole, however often it is edited, and its figures are right', async ({ app }) => {
@@ -101,9 +109,7 @@ test('a slow answer leaves alone what the driver has opened meanwhile', async ({
   await call(app, '/garage', { vehicle: TRUCK });
   await call(app, '/garage', { vehicle: { vehicleId: 'veh_2', nickname: 'Bike' } });
   await app.open(GARAGE);
-  let answer = () => {};
-  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
-  await app.page.route('**/api/korvel-tambo/garage', (route) => isAnswered.then(() => route.continue()));
+  const answer = await holdSaves(app);
   await app.page.tap('text=View Vehicle Details');
   await app.page.fill('[name=odometer]', '86000');
   await app.page.tap('text=Save Vehicle');
@@ -117,4 +123,45 @@ test('a slow answer leaves alone what the driver has opened meanwhile', async ({
   await app.page.tap('text=Save Vehicle');
   await app.until(async () => (await text(app)).includes('Big bike'));
   expect(await listed(app)).toMatchObject([{ odometer: '86000' }, { nickname: 'Big bike' }]);
+});
+
+test.for([
+  [GARAGE, 'View Vehicle Details'],
+  [UNLINKED_PAGES['unlinked/scored-garage.html'][0], 'KORVEL GARAGE'],
+  [UNLINKED_PAGES['unlinked/grouped-garage.html'][0], 'KORVEL GARAGE'],
+] as const)('%s changes only what was typed there, and brings back no vehicle that another phone has removed', async ([address, edit], { app }) => {
+  await app.store('kt_device_id', PHONE);
+  await call(app, '/garage', { vehicle: TRUCK });
+  await app.open(address!);
+  const save = async (color: string) => {
+    await app.page.fill('[name=color]', color);
+    await app.page.tap('dialog[open] .kt-button >> nth=0');
+    await app.until(async () => !(await app.page.locator('dialog[open]').count()));
+  };
+  await app.page.tap(`text=${edit}`);
+  await call(app, '/garage', { vehicle: { ...TRUCK, odometer: '86000', trim: 'XL' } });
+  await save('Red');
+  expect(await listed(app)).toEqual([expect.objectContaining({ ...TRUCK, odometer: '86000', trim: 'XL', color: 'Red' })]);
+
+  await app.page.tap(`text=${edit}`);
+  await call(app, '/garage', { vehicleId: TRUCK.vehicleId, remove: true });
+  await save('Blue');
+  expect(await app.page.innerText('#ktToast')).toMatch(/has been removed/);
+  expect(await listed(app)).toEqual([]);
+});
+
+test('of two saves in a row the second keeps what the first has changed', async ({ app }) => {
+  await app.store('kt_device_id', PHONE);
+  await call(app, '/garage', { vehicle: TRUCK });
+  await app.open(GARAGE);
+  const answer = await holdSaves(app);
+  for (const [name, value] of [['odometer', '86000'], ['color', 'Red']] as const) {
+    await app.page.tap('text=View Vehicle Details');
+    await app.page.fill(`[name=${name}]`, value);
+    await app.page.tap('text=Save Vehicle');
+    await app.page.tap('#vehicleSheet [data-close] >> nth=0');
+  }
+  answer();
+  await app.until(async () => (await listed(app))[0].color === 'Red');
+  expect(await listed(app)).toMatchObject([{ odometer: '86000', color: 'Red' }]);
 });
