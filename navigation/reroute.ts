@@ -2,7 +2,7 @@ import { fetchForwardRoute, type RouteWishes } from '../browser/forward-route.ts
 import { theJourney } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { isUnanswered } from '../browser/requests.ts';
-import { preferencesOnTheWay, storedRoute } from '../browser/records/route-store.ts';
+import { guidedRoute, preferencesOnTheWay } from '../browser/records/route-store.ts';
 import { driverPlace, isSilent, latestPlace } from '../browser/weak-signal.ts';
 import { distanceBetween, hasPosition, type LatLng, pointAt } from '../lib/geo.ts';
 import { type AnyFix, mphOf } from '../lib/gps-fix.ts';
@@ -223,14 +223,9 @@ function hasLeft(line: RouteGeometry, asked: LatLng, now: LatLng | undefined): b
 
 /** The kind of route that the driver chose, what it was to avoid, and the places of a loop that are still ahead. */
 function wishes(): RouteWishes {
-  const via = theJourney()?.ahead.places;
-  try {
-    const record = storedRoute();
-    const { type: kind, isAlternate } = record?.selectedRoute ?? {};
-    return { preferences: preferencesOnTheWay(record), kind, isAlternate, via };
-  } catch {
-    return { via };
-  }
+  const record = guidedRoute();
+  const { type: kind, isAlternate } = record?.selectedRoute ?? {};
+  return { preferences: preferencesOnTheWay(record), kind, isAlternate, via: theJourney()?.ahead.places };
 }
 
 /** A stored destination without coordinates reads 0, 0. */

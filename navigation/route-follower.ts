@@ -3,7 +3,7 @@ import { beginJourney, followerOf, keepJourney, theJourney } from '../browser/jo
 import { kt2 } from '../browser/kt2.ts';
 import { whereLeft } from '../browser/position.ts';
 import { forgetDriven } from '../browser/records/driven-store.ts';
-import { forgetRoute, isRouteStored, storedRoute, storeRoute } from '../browser/records/route-store.ts';
+import { forgetRoute, guidedRoute, isRouteStored, routeToGuide, storeRoute } from '../browser/records/route-store.ts';
 import { findWayAnew } from '../browser/way-anew.ts';
 import type { GpsFix, PhoneReading } from '../lib/gps-fix.ts';
 import type { DirectionsResponse } from '../lib/route/directions.ts';
@@ -86,7 +86,7 @@ function draw({ active, geometry }: FollowerNav): void {
 
 function load(nav: FollowerNav): void {
   try {
-    const record = storedRoute();
+    const record = routeToGuide();
     if (!record?.selectedRoute) return;
     const route = readRoute(record);
     if (!route) {
@@ -172,12 +172,8 @@ function swapRoute(nav: FollowerNav, response: DirectionsResponse, reason: strin
   if (!route || !journey || journey.end) return false;
   takeRoute(nav, route, { via: route.via, lastDriven: journey.lastDriven, mph: journey.where.speedMph });
   draw(nav);
-  try {
-    const record = storedRoute();
-    if (record) storeRoute(withNewRoute(record, route));
-  } catch (error) {
-    console.warn('[KTNav] new route not stored', error);
-  }
+  const record = guidedRoute();
+  if (record) storeRoute(withNewRoute(record, route));
   console.info('[KTNav] route swapped:', reason);
   return true;
 }

@@ -1,14 +1,21 @@
 import { routePreferences } from '../../lib/driver-settings.ts';
-import { FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../../lib/route/route-record.ts';
+import { begunAt, FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../../lib/route/route-record.ts';
 import { deviceStore, tabStore, writeMakingRoom } from '../storage.ts';
 import { navGet } from './driver-settings.ts';
+
+/**
+ * When the drive began that this page guides. The record is one for all tabs, and another may have begun a drive since: a page
+ * changes and ends only its own.
+ */
+let guidedSince: number | undefined;
 
 /**
  * Keeps the route that the map page guides along. An earlier route is removed first, so that a refused write can never
  * send the driver onto it. Answers false when the map page would find nothing to guide.
  */
 export function storeRoute(route: RouteRecord): boolean {
-  forgetRoute();
+  removeRoute();
+  guidedSince = begunAt(route);
   const record = { ...route, settings: route.settings ?? routePreferences(navGet()) };
   if (writeMakingRoom(ROUTE_KEY, record)) return true;
 
@@ -28,14 +35,34 @@ export function storedRoute(): RouteRecord | null {
   return full?.startedAt && full.startedAt === record.startedAt ? full : record;
 }
 
+/** The stored record, for the page that guides along it from now on. */
+export function routeToGuide(): RouteRecord | null {
+  const record = storedRoute();
+  if (record) guidedSince = begunAt(record);
+  return record;
+}
+
+/** The record of the drive that this page guides; none once the driver has ended it, or begun another one, in another tab. */
+export const guidedRoute = (): RouteRecord | null => (isOfOtherTab() ? null : readableRoute());
+
+/** A record that can't be read is nobody's. */
+function isOfOtherTab(): boolean {
+  const record = readableRoute();
+  return record !== null && !Object.is(begunAt(record), guidedSince);
+}
+
+function readableRoute(): RouteRecord | null {
+  try {
+    return storedRoute();
+  } catch {
+    return null;
+  }
+}
+
 /** Nobody can be guided by a record that can't be read, or of which the device had room for no more than where it leads. */
 export function isDriveUnderWay(): boolean {
-  try {
-    const record = storedRoute();
-    return record?.active === true && readRoute(record) !== null;
-  } catch {
-    return false;
-  }
+  const record = readableRoute();
+  return record?.active === true && readRoute(record) !== null;
 }
 
 /** What the driver wants of another way to the same place: what they chose for this drive, unless they have changed it since. */
@@ -46,7 +73,12 @@ export function preferencesOnTheWay(record: RouteRecord | null): Record<string, 
   return { ...(record?.preferences ?? now), ...Object.fromEntries(changed) };
 }
 
+/** Ends the drive that this page guides. */
 export function forgetRoute(): void {
+  if (!isOfOtherTab()) removeRoute();
+}
+
+function removeRoute(): void {
   deviceStore.remove(ROUTE_KEY);
   tabStore.remove(FULL_ROUTE_KEY);
 }
@@ -54,5 +86,9 @@ export function forgetRoute(): void {
 /** Answers what brings the present route back, or none, for a driver who changes their mind about the next one. */
 export function rememberRoute(): () => void {
   const route = isDriveUnderWay() ? storedRoute() : null;
-  return () => (route ? void storeRoute(route) : forgetRoute());
+  return () => {
+    if (isOfOtherTab()) return;
+    if (route) storeRoute(route);
+    else removeRoute();
+  };
 }

@@ -84,8 +84,9 @@ export function takeBackStart(): boolean {
 
 export function goBy(feature: RouteFeature, dest: DriveDestination): void {
   const route = routeOf(feature, dest);
+  const isNew = drive.route?.dest !== dest;
   begin(route);
-  keepDrive(route);
+  keepDrive(route, isNew);
   const { distance = 0, duration = 0 } = route.summary;
   note('ROUTE', 'Navigation started', { miles: (distance * 0.000621371).toFixed(1), minutes: Math.round(duration / 60) });
 }

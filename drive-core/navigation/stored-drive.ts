@@ -1,4 +1,4 @@
-import { forgetRoute, preferencesOnTheWay, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
+import { forgetRoute, guidedRoute, preferencesOnTheWay, routeToGuide, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
 import type { LatLng, LngLat } from '../../lib/geo.ts';
 import { maneuverNumber } from '../../lib/guidance/maneuver-number.ts';
 import { followerInstruction, ownWords } from '../../lib/guidance/maneuver-wording.ts';
@@ -67,17 +67,19 @@ function driveTo({ lat, lng }: LatLng): RouteRecord | null {
 /** What the driver wants of ways to a place: what they chose when they set out for it may differ from their settings. */
 export const preferencesTo = (dest: LatLng) => preferencesOnTheWay(driveTo(dest));
 
-/** Puts the route where every page with a map looks for the one to go on with. */
-export function keepDrive({ feature: { via }, geometry, steps, summary: { distance = 0, duration = 0 }, dest }: ActiveRoute): void {
+/** Puts the route where every page with a map looks for the one to go on with: a new drive, or a new way on this page's own. */
+export function keepDrive({ feature: { via }, geometry, steps, summary: { distance = 0, duration = 0 }, dest }: ActiveRoute, isNew: boolean): void {
+  const before = isNew ? driveTo(dest) : guidedRoute();
+  if (!isNew && !before) return;
   const stored = steps.map(toStored);
-  const { preferences, settings } = driveTo(dest) ?? {};
+  const { preferences, settings, startedAt } = before ?? {};
   const record = {
     active: true,
     preferences,
     settings,
     destination: dest,
     selectedRoute: { name: dest.name },
-    startedAt: Date.now(),
+    startedAt: isNew ? Date.now() : startedAt,
     isOpenDrive: via && true,
   };
   if (!storeRoute(withNewRoute(record, { points: geometry, steps: stored, metres: distance, seconds: duration, via }))) {
@@ -88,7 +90,7 @@ export function keepDrive({ feature: { via }, geometry, steps, summary: { distan
 /** The drive that was under way when the driver left this page, or another one. */
 export function keptDrive(): { feature: RouteFeature; dest: DriveDestination; lastDriven: LastDriven | null } | null {
   try {
-    const record = storedRoute();
+    const record = routeToGuide();
     const route = record?.active ? readRoute(record) : null;
     const dest = destinationOf(route?.destination ?? null);
     if (!route || !dest?.lat || !dest.lng) return null;

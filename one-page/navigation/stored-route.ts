@@ -1,6 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { whereLeft } from '../../browser/position.ts';
-import { forgetRoute, storedRoute, storeRoute } from '../../browser/records/route-store.ts';
+import { forgetRoute, guidedRoute, routeToGuide, storeRoute } from '../../browser/records/route-store.ts';
 import { findWayAnew } from '../../browser/way-anew.ts';
 import { placesOf } from '../../lib/route/joined-route.ts';
 import { drivenOn, isOver } from '../../lib/route/parking.ts';
@@ -51,7 +51,7 @@ let resumed: RouteRecord | null = null;
 
 /** Phones end pages that are put away: the drive goes on where it was. */
 function resume(): void {
-  const stored = storedRoute();
+  const stored = routeToGuide();
   const route = stored?.active ? readRoute(stored) : null;
   const { lat, lng, latitude, longitude, name, address } = route?.destination ?? {};
   const at = { lat: Number(lat ?? latitude), lng: Number(lng ?? longitude) };
@@ -94,7 +94,7 @@ function resume(): void {
 }
 
 function tellProgress(): void {
-  const record = window.ktUpdateRouteProgress && storedRoute();
+  const record = window.ktUpdateRouteProgress && guidedRoute();
   if (record?.active) window.ktUpdateRouteProgress!(record);
 }
 
@@ -104,7 +104,10 @@ export function installStoredRoute(): void {
     if (kt2().routeIsActive?.() && !storeRoute(recordOfDrive(before))) console.warn('[KT2] the device has no room for the route');
   };
   kt2().on?.('route:started', () => keep(resumed));
-  kt2().on?.('route:swapped', () => keep(storedRoute()));
+  kt2().on?.('route:swapped', () => {
+    const record = guidedRoute();
+    if (record) keep(record);
+  });
   kt2().on?.('route:stopped', forgetRoute);
   kt2().on?.('route:started', () => {
     clearInterval(window.__ktRouteProgressTimer);

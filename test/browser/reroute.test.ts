@@ -111,3 +111,20 @@ test('who is far past the destination when the page opens again, or after minute
   expect(heard.filter((text) => text === 'Route updated.')).toHaveLength(2);
   expect(heard.join()).not.toContain('arrived');
 });
+
+test.for([
+  ['/kt', '#ktEndRouteBtn'],
+  ['/kt2', '#kt-inline-end-drive'],
+] as const)('%s leaves alone the drive that has been begun in another tab', async ([page, end], { app }) => {
+  const { line } = await chooseRoute(app);
+  await app.open(page);
+  await app.drive(standAt(start, 3));
+  const other = { active: true, startedAt: Date.now(), destination: { ...start, name: 'Home' }, selectedRoute: { geometry: { coordinates: line.toReversed() } } };
+  await app.store('kt_route_state', other);
+  await app.drive(standAt(pointAt(start.lat, start.lng, 60, 300), 20));
+  expect(asked(app)).not.toEqual([]);
+  expect(await app.stored('kt_route_state')).toEqual(other);
+  await app.page.tap(end);
+  await app.pass(3);
+  expect(await app.stored('kt_route_state')).toEqual(other);
+});

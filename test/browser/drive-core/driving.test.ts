@@ -187,6 +187,19 @@ test('who misses a turn of a loop is still led by its places, here and on the ot
   expect([via!.length, isOpenDrive]).toEqual([2, true]);
 });
 
+test('a drive that was begun in another tab meanwhile is left alone by a new way and by End', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Medical Center');
+  const other = { active: true, startedAt: 1, destination: { ...home, name: 'Home' }, selectedRoute: { geometry: { coordinates: line.toReversed() } } };
+  await app.store('kt_route_state', other);
+  await app.drive(driveAlong(goingStraightAfter(line, turns[0]!.metres, 700)));
+  expect(await app.page.evaluate(() => window.KTState!.route!.geometry)).not.toEqual(line);
+  expect(await app.stored('kt_route_state')).toEqual(other);
+  await app.page.tap('#ktBtnEndRoute');
+  expect(await app.stored('kt_route_state')).toEqual(other);
+});
+
 test('who drives off the other way gets a way that begins ahead, and hears of no turn that lies behind', async ({ app }) => {
   await app.phone.moveTo(home);
   await enterDrive(app);
