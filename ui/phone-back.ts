@@ -65,6 +65,8 @@ export function installPhoneBack(layers: Layer[]): void {
   let last = { address: location.href, heldBy: heldBy() };
   /** On the way to another entry, which takes a moment. */
   let isMoving = false;
+  /** Until then the page's parts look in its entry how they were left, and what was open may open again. */
+  let isShown = false;
 
   const move = (by: number) => {
     isMoving = true;
@@ -78,7 +80,7 @@ export function installPhoneBack(layers: Layer[]): void {
     const canBeFirm = heldBy() > 0 && !entry().isFirm && isAnsweringTouch();
     if (isOpen && (isMissing || canBeFirm)) {
       for (let i = 0; i < ENTRIES; i += 1) history.pushState({ held: HELD, above: heldBy() + 1, isFirm: isAnsweringTouch() }, '');
-    } else if (!isOpen && heldBy()) move(-heldBy());
+    } else if (!isOpen && isShown && heldBy()) move(-heldBy());
     last = { address: location.href, heldBy: heldBy() };
     if (last.heldBy) {
       keepHere();
@@ -97,6 +99,12 @@ export function installPhoneBack(layers: Layer[]): void {
     }
     refresh();
   });
+  // After all others that hear of it.
+  const show = () => {
+    isShown = true;
+    refresh();
+  };
+  window.addEventListener('pageshow', () => setTimeout(show), { once: true });
   const observer = new MutationObserver(refresh);
   observer.observe(document.body, { attributeFilter: ['class'], childList: true });
   // Panels that are always there may open by a word.

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { signInWithCode } from '../../../backend/test-backend.ts';
 import { type App, driveAlong, standAt, test } from '../../kit/test.ts';
@@ -291,6 +292,9 @@ test('the profile shows whom the driver trusts, as the phone knows them, and kee
 });
 
 test('the Sync Center knows of contacts from other screens, and connects the Room once its driver is signed in there', async ({ app }) => {
+  // Until it is there, the page that is opened again isn't shown.
+  await app.store('kt_profile_avatar', '/photo.png');
+  await app.page.route('**/photo.png', (route) => setTimeout(1000).then(() => route.fulfill({ path: 'public/images/korvel-tambo-icon-512.png' })));
   await app.store('kt_synced_contacts', [{ name: 'Ann Lee', tel: ['6175550123'], email: [] }]);
   await app.open('/kt2');
   await app.page.evaluate(() => void window.KT2!.eyeCommand!('open the sync center'));
