@@ -2,40 +2,68 @@ import { phrases, wholePhrases } from './phrases.ts';
 import type { Clause, Sentence } from './sentence.ts';
 import { readHelp } from './trouble.ts';
 
-const ROWS = [
-  '{we}? am|are|at|in|this|is|{the}|{also}* traffic stop',
-  'start|begin|activate|enter|turn|on* {the}* safety mode',
-  '{we}? am|are? {also}* being|getting|got pulled over?',
-  '{we} have {also}* been pulled over',
-  '{we} was|were just pulled over',
-  '{we} am|are {also}* about to get|be pulled over',
-  'am|are {we} {also}* being|getting pulled over?',
-  '{we}? am|are? {also}* being|getting stopped by {the}* {officer}',
-  '{we} am|are being stopped',
-  '{we} am|are|was|were|got {also}* pulled|stopped over? by {the}* {officer}',
-  '{the}* {officer}|he|she|they is|are|has|have? {also}* pulling|pulled {me} over',
-  '{the}* {officer}|he|she|they is|are? {also}* going|trying|about to pull {me} over',
-  '{the}* {officer}|he|she|they is|are? {also}* wants|want|told|telling|signaling|waving|asking|asked {me}|for* to pull over',
-  '{the}* {officer} is|are {also}* stopping {me}?',
-  '{the}* {officer} has|have|{also}* stopped {me}',
-  '{we}? {also}* have|got|see? {the}* flashing|blue|red? {officer}|{signal} is|are? {also}* right? behind|following {me}?',
-  'there is|are {also}* {the}* flashing|blue|red? {officer}|{signal} right? behind|following {me}',
-  '{the}* {officer} right? behind {me} is|has|have|just|turned|put|switched* {the}|his|her|their|its* {signal} on',
-  '{we}|there? see|have|is|are? {the}* flashing|blue|red|police flashing|blue|red|police* lights in {the}* rearview|rear|view|side* mirror|mirrors',
-].map((row) => `{gasp}* ${row}`);
+/** Whoever says nothing else is being stopped, … */
+const ALONE = wholePhrases(
+  'stopped',
+  ...[
+    '{we}? am|are|at|in|this|is|{the}|{also}* traffic stop',
+    'start|begin|activate|enter|turn|on* {the}* safety mode',
+    '{we}? {also}* being|getting|got|was|were pulled|stopped over? by? {the}* {officer}?',
+    '{the}* {officer}|he|she|they is|are? {also}* wants|want|told|telling|signaling|waving|asking|asked {me}|for* to pull over',
+    '{we}? {also}* have|got|see? {the}* flashing|blue|red? {officer}|{signal} {is}? {also}* right? behind|following {me}?',
+    '{we}|there? see|have|is|are? {the}* flashing|blue|red|police flashing|blue|red|police* lights in {the}* rearview|rear|view|side* mirror|mirrors',
+  ].map((row) => `{gasp}* ${row}`),
+);
+/** … and whoever says one of these, wherever in a sentence. */
+const NAMED = phrases(
+  ...[
+    'pulling|pulled {me} over',
+    'to pull {me} over',
+    '{we} am|are …? being|getting pulled|stopped',
+    '{we} have {also}* been pulled over',
+    '{we} {also}* got pulled over',
+    'am|are {we} {also}* being|getting pulled|stopped',
+    '{officer}|{signal} is|are? {also}* right? behind|following {me}',
+    'cherries behind',
+    'traffic stop',
+    '{officer} is|are|has|have? {also}* pulled|pulling|stopping',
+  ].map((row) => `…* ${row}`),
+  '{gasp}* {also}* being|getting|got pulled',
+);
+/** Others are stopped, or were seen to be; or something else is pulled, or behind them. */
+const OTHERS = phrases(
+  '…* pulled|pulling|stopping over|out|off? him|her|them|it|people|everyone|everybody|someone|somebody|cars|trucks|drivers|a|an|the|that|his|their|from',
+  '…* pulled|pulling over {my}',
+  '…* pulled|stopped into|from|apart',
+  '…* see|saw|seen|passed|passing|about|his|her|their|first {the}* traffic stop',
+  '…* traffic|street|brake lights',
+  '…* cherries behind a|an|the|my',
+  '…* lights behind {me} {is} {also}* too? bright|blinding',
+  '…* traffic stop|pulled|stopping …? ahead|up|over ahead|there?',
+);
+const NOBODY = phrases('…* no {officer}|{signal}', '…* not {also}* pulling|being|getting|behind|following', '…* not see|have any|a', '…* not think');
+/** Who only asks of it wants to know something: "is that a cop behind me", "what is a traffic stop". Who is stopped asks why. */
+const ASKS_OF = phrases('{aux} {subject}', 'what|how|where …* traffic stop');
+const GOES_ON = phrases('…* pulling|stopping {me}', '…* trying|going to pull', '{aux} {we}', 'is|are {also}* this|it|we …');
+/** "If he pulls me over", "I always get pulled over", "the cop behind me is gone" */
+const ELSEWHEN =
+  /\b(?:if|when|whenever|unless|always|often|usually|never|nobody|no one|ever|every|once|twice|almost|nearly|thought|dream\w*|remember|imagine|pretend|used to|back (?:in|then)|would|could|might|(?<!(?:minutes?|seconds?|moment) )ago|yesterday|tomorrow|years?|the other (?:day|night|week)|(?:this|that) (?:morning|time)|last (?:time|night|week|month|year|spring|summer|fall|winter|\w+day)|gone|went|left$|turned off|scared|afraid|hates?)\b|^(?:being|getting) .* (?:is|was|can|sucks|makes|costs)\b/i;
+const FICTION = /(?<!\bturn )\b(?:in|on|from|about|of|watch\w*|saw|read\w*|heard?) (?:(?:an?|the|this|that|some) )?(?:\w+ )?(?:movies?|films?|shows?|series|episode|videos?|books?|novel|story|song|game|news|podcast|documentary|tv|radio)\b/i;
+/** What is over is told with its occasion: "I got pulled over on my way to work". Now somebody is being stopped, or just was. */
+const IS_NOW = /\b(?:am|is|are|has|have|just|now)\b/i;
+const IS_OVER = /\b(?:was|were)\b|\b(?:ticket|on (?:my|our) way)\b/i;
+const OCCASION = /\bover (?:\w+ ){0,2}?(?:in|on|to|during|while|after|before|from) (.+)$/i;
+const ROAD = phrases('…* {roadpart}|{street}|{byway}|{carriageway}');
 
-const STOPPED = wholePhrases('stopped', ...ROWS);
-/** Where it happens may be told in any words: "on Route 9", "by the old mill". */
-const WHERE = '{stopped}* in|on|at|by|near|off|outside|past|before|after|between|along|under|across|beside|around|next|close|for|with|into|heading|because …';
-const STOPPED_SOMEWHERE = phrases(...ROWS.map((row) => `${row} ${WHERE}`));
-/** What is over is told with its place, too: "I got pulled over on my way to work". Now somebody is being stopped, or just was. */
-const IS_OVER = /^(?!.*\b(?:am|is|are|has|have|just|now)\b).*\b(?:(?:got|was|were) (?:\w+ )?(?:pulled|stopped)|(?:pulled|stopped|told|asked|wanted) (?:me|us))\b/i;
-/** "I'm always getting pulled over in this town", "getting pulled over on the highway is no fun" */
-const IS_GENERAL =
-  /\b(?:always|often|usually|never|every|whenever|ago|yesterday|last (?:time|night|week|month|year|summer|winter|\w+day))\b|^(?:being|getting) .*\b(?:is|was|can|could|would|sucks|makes|scares|costs)\b/i;
-const isStory = (words: string) => IS_OVER.test(words) || IS_GENERAL.test(words);
+function isStory({ act, words }: Clause): boolean {
+  if (ELSEWHEN.test(words) || FICTION.test(words) || OTHERS.test(words) || NOBODY.test(words)) return true;
+  if (act === 'asks' && ASKS_OF.test(words) && !GOES_ON.test(words)) return true;
+  if (IS_NOW.test(words)) return false;
+  const [, occasion] = OCCASION.exec(words) ?? [];
+  return IS_OVER.test(words) || (occasion !== undefined && !ROAD.test(occasion) && !/\d/.test(occasion));
+}
 
-const tellsOfStop = ({ act, words }: Clause) => act !== 'forbids' && (STOPPED.test(words) || (STOPPED_SOMEWHERE.test(words) && !isStory(words)));
+const tellsOfStop = (clause: Clause) => clause.act !== 'forbids' && (ALONE.test(clause.words) || (NAMED.test(clause.words) && !isStory(clause)));
 
 /** Whether a driver is being stopped by the police now, and doesn't tell of another time, or of somebody else. */
 export const isBeingStopped = ({ clauses }: Sentence): boolean => clauses.some(tellsOfStop);

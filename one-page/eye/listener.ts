@@ -42,6 +42,9 @@ let readyState = 'booting';
 let begun = '';
 let latest = { command: '', at: 0 };
 
+type SpeakLine = (line: string, manner?: { isWanted?: () => boolean }) => void;
+let speakLine: SpeakLine = () => {};
+
 const showOnTile = (mode: string) => kt2().eyeWaveform?.setStatus(mode);
 
 /** Only an exact no counts as off. */
@@ -253,7 +256,8 @@ function greet(): void {
     // By now the phone may have refused the microphone.
     if (!enabled || shared._greetedThisSession) return;
     shared._greetedThisSession = true;
-    shared.eyeSpeak?.(line);
+    // An officer at the window is greeted by nobody, nor by what was cut off as they came.
+    speakLine(line, { isWanted: () => !shared.trafficStopIsActive?.() });
   }, GREETING_MS);
 }
 
@@ -269,7 +273,8 @@ function offerVoice(): void {
 }
 
 /** The driver wakes the Eye by its name, hands free. */
-export function installListener(speak: (line: string) => void): void {
+export function installListener(speak: SpeakLine): void {
+  speakLine = speak;
   provide({
     eyeSpeak: (line = '') => speak(line),
     eyeListenStart: start,

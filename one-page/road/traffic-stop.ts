@@ -46,9 +46,9 @@ const COERCION_PHRASES = [
 
 /** Whoever is being stopped says one of these; what else they say decides whether they are. */
 const TRIGGERS = [
-  /\bpull(?:ed|ing)? (?:(?:me|us) )?over\b/,
+  /\bpull(?:ed|ing)?\b/,
   /\b(?:behind|following) (?:me|us)\b|\bcherries behind\b|\bmirrors?\b/,
-  /\b(?:traffic stop|safety mode|getting pulled)\b/,
+  /\b(?:traffic stop|safety mode)\b/,
   /\bstopp(?:ed|ing)\b/,
 ];
 

@@ -92,9 +92,12 @@ test('a traffic stop takes the only camera from the view of the road, goes on af
 test('without a camera the sound is recorded, and an officer who forbids it only darkens the screen', async ({ app }) => {
   await app.phone.refuse('camera');
   await app.open('/kt2');
+  await app.page.getByText('Enable Korvel Eye Voice').tap();
   await app.page.evaluate(() => void window.KT2!.eyeCommand!('I am being pulled over'));
   await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
   await app.pass(9);
+  // An officer is greeted by nobody.
+  expect(app.heard.filter(({ text }) => /^Good |^Welcome back/.test(text))).toEqual([]);
   // Nobody else must hear the phone, so who may need help reads its question.
   await app.phone.say("Korvel, I can't breathe");
   await app.until(() => app.page.isVisible('.kt-question-card'));
