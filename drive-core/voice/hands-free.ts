@@ -1,9 +1,10 @@
 import { isCalledOff, isPlainYes } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
-import { endsDrive } from '../../lib/speech/ending.ts';
+import { endsDrive, mayEndDrive } from '../../lib/speech/ending.ts';
 import { onlyPhrases, wholePhrases } from '../../lib/speech/phrases.ts';
 import { plainWords } from '../../lib/speech/plain-words.ts';
-import { placeOf, readSentence, type RouteWish } from '../../lib/speech/sentence.ts';
+import { placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
+import { stopQuestion, wantsStop } from '../../lib/speech/stops.ts';
 import { endDrive, SAME_WISH_MS, takeBackStart } from '../navigation/drive-control.ts';
 import { areCardsOpen } from '../navigation/route-cards.ts';
 import { closeSearch } from '../navigation/search-bar.ts';
@@ -58,6 +59,11 @@ const answer = (text: string): true => {
   return true;
 };
 
+function cancelDrive(): true {
+  endDrive();
+  return answer('Navigation cancelled.');
+}
+
 /** What a driver may ask for once the Eye listens. The first that fits is done. */
 const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   [
@@ -81,10 +87,15 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   ],
   [(text) => asksFor(text, ['repeat', 'say that again', 'what did you say', 'last instruction']), () => answer(whereNow())],
   [
-    (text) => asksFor(text, ['clear route']) || endsDrive(readSentence(text, true), true),
+    (text) => asksFor(text, ['clear route']) || endsDrive(readSentence(text, true)),
+    () => cancelDrive(),
+  ],
+  [
+    (text) => drive.navigating && mayEndDrive(readSentence(text, true)),
     () => {
-      endDrive();
-      return answer('Navigation cancelled.');
+      handsFree.isEndAsked = true;
+      handsFree.arm(CHOICE_MS);
+      return answer('Should I end the route?');
     },
   ],
   [
@@ -113,6 +124,7 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     (text) => asksFor(text, ['korvel route', 'scenic route', 'make it scenic', 'take the korvel way', 'take the korvel route']),
     () => activateKorvelRoute(),
   ],
+  [(text) => offerStop(readSentence(text, true)), () => true],
   [
     (text) => destinationIn(text) !== null,
     (text) => {
@@ -127,6 +139,14 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
     () => answer(drive.vision.last?.reason || 'I am watching, but I do not have a strong visual read yet.'),
   ],
 ];
+
+/** Lays out the ways to a place that was wanted on the way, and says what choosing one costs; false when none was. */
+export function offerStop(sentence: Sentence): boolean {
+  if (!drive.navigating || !wantsStop(sentence)) return false;
+  const route = sentence.route!;
+  searchFor(route.name);
+  return answer(stopQuestion(placeOf(route), drive.route?.dest.name));
+}
 
 function destinationIn(text: string): RouteWish | null {
   const { route } = readSentence(text);
@@ -244,6 +264,12 @@ function handle(said: string): boolean {
   // Somebody in trouble needs more than a way.
   if (readSentence(heard).help) return false;
   const isMeant = isWoken || handsFree.isArmed();
+  if (isMeant && handsFree.isEndAsked) {
+    handsFree.isEndAsked = false;
+    if (isPlainYes(text)) return cancelDrive();
+    // Nothing else is to be called off.
+    if (isCalledOff(text)) return true;
+  }
   if (takeChoice(text, isMeant)) return true;
   if (!isMeant) return false;
   // A "no" may also be said to a child.
@@ -257,6 +283,7 @@ export const handsFree = {
   armedUntil: 0,
   pendingRouteChoice: false,
   pendingOpenDrive: null as { awaitingDuration: true } | null,
+  isEndAsked: false,
   wakeRegex: WAKE,
 
   isWake,

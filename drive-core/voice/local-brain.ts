@@ -13,7 +13,7 @@ import { placeOf, readSentence } from '../../lib/speech/sentence.ts';
 import { asksForWayLeft } from '../../lib/speech/way-questions.ts';
 import { wayLeft } from '../navigation/way-left.ts';
 import { drive, own } from '../state/drive.ts';
-import { callOff, openDriveFor, searchFor, takeChoice } from './hands-free.ts';
+import { callOff, offerStop, openDriveFor, searchFor, takeChoice } from './hands-free.ts';
 import { passiveMemory } from './passive-memory.ts';
 import { takeAwaitedName } from './pilot-name.ts';
 import { forgetPilotName, says, spokenWords } from './wake-phrase.ts';
@@ -124,6 +124,7 @@ export const localBrain = {
     if (takeChoice(text)) return true;
     const first = among(FIRST, text);
     if (first) return first.act(text);
+    if (offerStop(sentence)) return true;
     // Only one who is already led somewhere has something to lose.
     const isWished = route && !route.isNearest && sentence.clauses.some(({ isWish }) => isWish);
     if (isWished && !route.isPlain && drive.navigating) return say(`To go there, say "take me ${route.name === 'home' ? '' : 'to '}${route.name}".`);
@@ -133,7 +134,7 @@ export const localBrain = {
       return say(`Searching route to ${destination}.`);
     }
     if (drive.navigating && drive.route && asksForWayLeft(sentence, drive.route.dest.name)) return say(timeLeft());
-    if (endsDrive(sentence, false)) {
+    if (endsDrive(sentence)) {
       endDrive();
       return say('Navigation stopped.');
     }

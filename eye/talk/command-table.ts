@@ -4,11 +4,12 @@ import { isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { HAZARD_KEYS } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { isCalledOff, readReply } from '../../lib/speech/answers.ts';
-import { ENDS_DRIVE, givesUp } from '../../lib/speech/ending.ts';
+import { ENDS_DRIVE, endsDrive, givesUp } from '../../lib/speech/ending.ts';
 import { type Phrases, phrases } from '../../lib/speech/phrases.ts';
 import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { SCREENS } from '../../lib/speech/screens.ts';
 import { isOnTheRoad } from '../../lib/speech/on-the-road.ts';
+import { stopQuestion, wantsStop } from '../../lib/speech/stops.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { asksForWayLeft, asksHowFar } from '../../lib/speech/way-questions.ts';
@@ -220,6 +221,16 @@ export const COMMANDS: Command[] = [
     run: () => void lookForAnotherWay(),
   },
   {
+    name: 'stop-on-the-way',
+    isWay: true,
+    hear: (sentence) => (kt2().routeGet?.()?.active && wantsStop(sentence) ? [] : null),
+    run(_doing, _heard, { route }) {
+      const name = nameOf(route!);
+      const destination = kt2().routeGet?.()?.destination?.name || kt2().currentDestination;
+      askDriver(stopQuestion(name, destination), { yes: () => leadTo(name), ...aboutPlace(name) });
+    },
+  },
+  {
     name: 'search-query',
     isWay: true,
     hear: leading(/^(?:search|find|navigate to|take me (?:back )?to|go to|directions to)\b(?! (?:the )?(?:next|previous) (?:song|track)\b)/i),
@@ -254,8 +265,7 @@ export const COMMANDS: Command[] = [
     name: 'stop-navigation',
     leaves: 'end the route',
     hear: wanted(ENDS_DRIVE),
-    // "Should we cancel the trip?"
-    run: (doing, _heard, { clauses }) => (clauses.some(({ act }) => act === 'asks') ? askToEnd(doing) : doing.safely('stopNavigation', () => endRoute(doing))),
+    run: (doing, _heard, sentence) => (endsDrive(sentence) || !kt2().routeGet?.()?.active ? doing.safely('stopNavigation', () => endRoute(doing)) : askToEnd(doing)),
   },
   {
     name: 'recenter-map',

@@ -62,7 +62,7 @@ export type Family = (typeof FAMILIES)[number];
 /** Whole words, in any form: great weather is no wish to eat, and a traffic light no jam. */
 const WORDS = FAMILIES.map((family) => ({
   family,
-  words: new RegExp(`\\b(?:${family.keys.map(plainWords).toSorted((one, other) => other.length - one.length).join('|')})(?:s|(?<=s|x|ch|sh)es|ed|ing|ful)?\\b(?! (?:light|signal|sign|cone|circle|ticket)s?\\b)`, 'gi'),
+  words: new RegExp(`\\b(?:${family.keys.map(plainWords).toSorted((one, other) => other.length - one.length).join('|')})(?:s|(?<=s|x|ch|sh)es|ed|ing|ful)?\\b(?!(?<!gas|fuel) (?:light|signal|sign|cone|circle|ticket)s?\\b)`, 'gi'),
 }));
 const REMARK = phrases('{remark}');
 
@@ -73,10 +73,27 @@ const familyOf = (remark: string) => WORDS.find(({ words }) => remark.search(wor
 
 const TO_DRIVER = /^slow down\b/i;
 
+const ORDERS = phrases('{order}');
+/** "Help me relax" */
+const ASKS_FOR_IT = phrases('help|let|give {me}');
+const REFUSES = phrases('{we} am|are not {also}* hungry|thirsty|tired|sleepy|exhausted|stressed|anxious', '{we} {also}* hate');
+const isRemark = ({ act, words, isWish }: Clause) =>
+  !REFUSES.test(words) && !TO_DRIVER.test(words) && (isWish || act === 'tells' || (act === 'wants' && (!ORDERS.test(words) || ASKS_FOR_IT.test(words))));
+/** "No coffee for me" */
+const NONE = /^no (?:more )?$/i;
+
+/** What is told to the Eye itself is worth an offer by any of the words, whatever is said around them. */
+export function familyAmong(said: string, { clauses }: Sentence): Family | undefined {
+  const told = clauses.filter(isRemark);
+  const texts = told.length === clauses.length ? [plainWords(said)] : told.map(inFull);
+  const isNamed = (words: RegExp) => (text: string) => text.search(words) >= 0 && !NONE.test(text.slice(0, text.search(words)));
+  return WORDS.find(({ family, words }) => family.name !== 'traffic_stop' && texts.some(isNamed(words)))?.family;
+}
+
 /** The kind of remark that a driver makes who says nothing else: "I like pizza" is none. */
 export function familyIn(sentence: Sentence): Family | undefined {
   const { clauses, isCompany } = sentence;
-  const found = clauses.map((clause) => (clause.act === 'forbids' || TO_DRIVER.test(clause.words) ? undefined : familyOf(inFull(clause))));
+  const found = clauses.map((clause) => (clause.act === 'forbids' || TO_DRIVER.test(clause.words) || REFUSES.test(clause.words) ? undefined : familyOf(inFull(clause))));
   if (!isCompany && found.every(Boolean)) return found[0];
   return isBeingStopped(sentence) ? FAMILIES.find(({ name }) => name === 'traffic_stop') : undefined;
 }

@@ -17,7 +17,7 @@ import { askChat } from './chat.ts';
 import { COMMANDS, type Doing } from './command-table.ts';
 import { eyeDiag, eyeLog } from './diagnostics.ts';
 import { getEyeSettings } from './eye-settings.ts';
-import { familyIn } from './intent-families.ts';
+import { familyAmong, familyIn } from './intent-families.ts';
 import { localAnswer } from './local-answers.ts';
 import { eyeClassifyIntent } from './local-intent.ts';
 import { CANNOT_LOOK, canLook, describeScene, hasSeenSomething, lookNow } from './look.ts';
@@ -103,7 +103,7 @@ const opensCapture = (said: string) => Boolean(kt2().eyeDo) && /capture|ride_pos
 /** Answers what no command takes. */
 function converse(said: string, sentence: Sentence, share: Share): void {
   if (opensCapture(said)) return;
-  const family = familyIn(sentence);
+  const family = familyIn(sentence) ?? (isCalled() && !isQuestion(sentence) && !tellsOfDanger(sentence) ? familyAmong(said, sentence) : undefined);
   if (readAnswer(said) === 'no' || (sentence.clauses.length && sentence.clauses.every(({ act }) => act === 'forbids'))) {
     // A no needs no answer.
     share.finish();

@@ -335,6 +335,17 @@ test.each<[said: string, ...happens: string[]]>([
   ]),
   ...['I just saw a sinkhole', "there's snow on the road"].map((said): [string, ...string[]] => [said, '“Want me to report that?”', 'asks copilot']),
   ...["it's snowing again", "there's a traffic light", 'merge'].map((said): [string, ...string[]] => [said, ...ASKED]),
+  ['I need to clear my head', '“Want to take a scenic drive to clear your head?”', 'asks copilot'],
+  ["everything's backed up", '“Traffic looks rough. Want me to check an alternate route?”', 'asks copilot'],
+  ["I'm low on fuel", '“Want me to find the nearest gas station?”', 'asks copilot'],
+  ["I'm too tired to drive", '“You should take a break when you can. Want me to find a rest stop?”', 'asks copilot'],
+  ["I can't function without coffee", '“Want me to find coffee nearby?”', 'asks copilot'],
+  ...['who invented pizza?', "we're not tired at all", 'tell me a joke about pizza', 'no coffee for me'].map((said): [string, ...string[]] => [said, ...ASKED]),
+  ...['stop driving so fast', 'we should cancel the trip'].map((said): [string, string] => [said, '“Should I end the route?”']),
+  ['please cancel the trip now', 'navStopRoute', '“Route ended.”'],
+  ...['add a gas station on the way', 'take me to a gas station and then back on my route', 'stop at a gas station on the way', 'is there a gas station on the way'].map(
+    (said): [string, string] => [said, "“I can't add stops. Should I go to the nearest gas station instead of Mill Pond?”"],
+  ),
   ['find a bakery', '“Searching for the nearest bakery.”', '“Should I go to bakery?”'],
   ['find a bakery and take me there', '“Searching for the nearest bakery.”', '“Found bakery. Building your route now.”', 'route to bakery', '“Starting route to bakery. Drive safe.”'],
 ])('after a tap on the microphone: %s', async (said, ...happens) => {

@@ -1,3 +1,4 @@
+import { phrases } from './phrases.ts';
 import { type Clause, findWhole, type Sentence } from './sentence.ts';
 
 /** "End my trip", "turn off the navigation" */
@@ -9,6 +10,13 @@ export const givesUp = ({ act, words }: Clause) =>
   (act === 'forbids' && /^(?:(?:go|drive|head) there|(?:the |any )?(?:directions|navigation|guidance))(?: anymore| any more| now| today)?$/i.test(words)) ||
   (act === 'wants' && /^(?:stop (?:taking|driving|leading|guiding|bringing|navigating) (?:me|us)\b.*|stop (?:the )?guidance|forget (?:about )?(?:the|this|my) (?:route|navigation|drive|trip))$/i.test(words));
 
-/** Whether somebody wants the drive to end. Who has called nobody and only wishes it talks to others. */
-export const endsDrive = ({ clauses, isCompany }: Sentence, isCalled: boolean): boolean =>
-  !isCompany && clauses.some((clause) => (isCalled && givesUp(clause)) || ((clause.isWish ? isCalled : clause.act === 'wants') && findWhole(clause.words, ENDS_DRIVE)));
+/** Beside an order it changes nothing; "so fast" makes "stop driving" another one. */
+const IDLE = phrases('{the}|{also}|{greeting}|today|immediately|asap', 'right now', 'as soon as possible');
+
+/** Whether somebody orders the drive to end, and doesn't only think of it: "we should cancel the trip". */
+export const endsDrive = ({ clauses, isCompany }: Sentence): boolean =>
+  !isCompany && clauses.some(({ act, isWish, words }) => act === 'wants' && !isWish && findWhole(words, ENDS_DRIVE, IDLE));
+
+/** Whether somebody who has called the Eye may want it to end, and is to be asked. */
+export const mayEndDrive = ({ clauses, isCompany }: Sentence): boolean =>
+  !isCompany && clauses.some((clause) => givesUp(clause) || ((clause.isWish || clause.act === 'wants') && findWhole(clause.words, ENDS_DRIVE)));

@@ -41,6 +41,8 @@ const SOLD_AT: Array<[goods: Pick<Phrases, 'test'>, place: string]> = [
   [onlyPhrases('{fine}|{the}', '{brew}'), 'coffee shop'],
   [onlyPhrases('{fine}|{the}', 'prescription|medicine|medication'), 'pharmacy'],
   [onlyPhrases('{fine}|{the}', 'haircut'), 'barbershop'],
+  [onlyPhrases('{fine}|{the}', 'bite|snack|meal', 'to eat'), 'restaurant'],
+  [onlyPhrases('{fine}|{the}', 'pit stop'), 'rest stop'],
 ];
 
 export const placeSelling = (goods: string): string | undefined => SOLD_AT.find(([one]) => one.test(goods))?.[1];

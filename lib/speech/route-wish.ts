@@ -14,7 +14,7 @@ export interface RouteWish extends Place {
 const BEGINNINGS: Record<'wants' | 'wishes' | 'asks' | 'tells', Array<[begins: Phrases, proof: Proof]>> = {
   wants: [
     [phrases('{lead} {me} {to}', '{go} north|south|east|west? {to}', 'search for', 'head for', 'lead|show the way {to}', 'drop {me} off? at|in', '{lead} {the}? {relative} {to}', 'drop {the}? {relative} off? at'), 'none'],
-    [phrases('add|make {the}* stop|waypoint at|by|in|to|for', 'change|switch|update {the}* {way} to'), 'none'],
+    [phrases('add|make|take {the}* quick|short? stop|waypoint|detour at|by|in|to|for', 'change|switch|update {the}* {way} to'), 'none'],
     [phrases('{call}'), 'place'],
     [phrases('make|set|change? {the}? new? destination {is}?'), 'none'],
     [phrases('{lead} {me}', '{fetch} {me}? for|about?'), 'place'],
@@ -213,7 +213,7 @@ const NAMES_FIRST = phrases('{place}|{goods}|{quick}|{near}|{fine}|{the}|home|do
 const NO_NAME = phrases('{the}* {order}|previous|last|other|another', '{the}* … …? {the}|{me}', '{the}* … …? stop');
 
 /** Those who say so may want to go on somewhere else, or answer somebody. */
-const DOUBTFUL = phrases('{call}', '{to}', 'add|make {the}* stop|waypoint');
+const DOUBTFUL = phrases('{call}', '{to}', 'add|make|take {the}* quick|short? stop|waypoint|detour');
 /** "Take Elm Street": they want to drive along it. */
 const ALONG = /^(?:take|use) (?!me\b|us\b|.* (?:to|home)\b)/i;
 /** "Post office, please" */

@@ -29,6 +29,11 @@ test('spoken words do what they say, and only for whom they are meant', async ({
   expect((await said('Korvel, one.'))[1]).toMatch(/Starting navigation/);
   expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
   expect(await said("Korvel, stop navigation, no, don't")).toEqual([false, '']);
+  // Who only thinks of an end is asked, and who wants a stop hears what it costs.
+  expect([await said('Korvel, we should cancel the trip'), await said('no')]).toEqual([[true, 'Should I end the route?'], [true, '']]);
+  expect(await said('Korvel, add a gas station on the way')).toEqual([true, "I can't add stops. Should I go to the nearest gas station instead of Corner Mug Coffee?"]);
+  expect((await said('yes'))[1]).toMatch(/Starting navigation/);
+  expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
   expect(await said('Korvel Eye, stop navigation')).toEqual([true, 'Navigation cancelled.']);
   expect(await app.page.evaluate(() => [window.KTState!.navigating, window.KTState!.route])).toEqual([false, null]);
 });
