@@ -1,7 +1,7 @@
 import './question-card.css';
 import { html, nothing, render } from 'lit-html';
 import { kt2 } from '../browser/kt2.ts';
-import { type Answers, askDriver } from './question.ts';
+import { type Answers, askDriver, VITAL_MS } from './question.ts';
 import { unshow } from './shown.ts';
 
 const SHOWN_MS = 18_000;
@@ -39,7 +39,7 @@ export function askWithCard({ question, title, text = question, agree = '✓ OK'
   const place = !how.isVital && kt2().routeGet?.()?.active && document.querySelector('.kt-screen.active #kt-hud-notes');
   if (place) place.prepend(card);
   else document.body.append(card);
-  setTimeout(() => card.remove(), SHOWN_MS);
+  setTimeout(() => card.remove(), how.isVital ? VITAL_MS : SHOWN_MS);
   const takeBack = askDriver(question, { ...answers, ...how, isFinal: true });
   // The card says it.
   unshow(question);

@@ -1,16 +1,20 @@
 import { kt2 } from '../browser/kt2.ts';
-import { isQuiet } from '../browser/voice/speech.ts';
+import { isCalled } from '../browser/voice/hearing.ts';
+import { isListening } from '../browser/voice/recognition.ts';
+import { isQuiet, isSpeaking } from '../browser/voice/speech.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
 import { isSosStarting, show } from './shown.ts';
 import { speak } from './voice.ts';
-import { readAnswer, readReply } from '../lib/speech/answers.ts';
+import { isCry, readAnswer, readReply } from '../lib/speech/answers.ts';
 import { answersTo } from '../lib/speech/overheard.ts';
 import { isQuestion, placeNamed, readSentence } from '../lib/speech/sentence.ts';
 import { asksAgain, asksHowFarThat } from '../lib/speech/way-questions.ts';
 
 const OPEN_MS = 20_000;
 /** Whoever holds somebody's hand answers late. */
-const VITAL_MS = 60_000;
+export const VITAL_MS = 60_000;
+/** A microphone closes after some seconds of silence. */
+const LISTEN_AGAIN_MS = 2000;
 
 export interface Answers {
   yes: () => void;
@@ -29,6 +33,8 @@ export interface Answers {
   read?: (said: string) => ReturnType<typeof readReply> | 'unclear';
   /** It stays the same question when it is asked again. */
   token?: object;
+  /** Whoever doesn't answer it plainly isn't asked a third time, but listened to. */
+  isRepeated?: boolean;
 }
 
 let open: (Answers & { until: number; question: string }) | null = null;
@@ -45,6 +51,12 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
   const asked = { token: {}, ...answers, question, until: kt2()._eyeMuted && !answers.isVital ? Date.now() + OPEN_MS : 0 };
   const isOpen = () => open === asked;
   const keepOpen = () => void (asked.until = Date.now() + (answers.isVital ? VITAL_MS : OPEN_MS));
+  const isAnswer = answersTo({ ...answers, read: (said) => replyTo(answers, said) });
+  const listenOn = () => {
+    if (!isOpen() || Date.now() > asked.until) return;
+    if (!isSpeaking() && !isListening() && !isQuiet()) listenForAnswer(isOpen, isAnswer);
+    setTimeout(listenOn, LISTEN_AGAIN_MS);
+  };
   open = asked;
   show(question, OPEN_MS);
   // Where nobody must hear the phone they read it, and a "yes" is said to the others.
@@ -53,11 +65,15 @@ export function askDriver(question: string, answers: Answers, say = speak): () =
     say(question, {
       isVital: answers.isVital,
       isWanted: isOpen,
-      onBegin: keepOpen,
+      onBegin() {
+        // Also where the phone has no voice, and they read it.
+        if (answers.isVital && !asked.until) setTimeout(listenOn, LISTEN_AGAIN_MS);
+        keepOpen();
+      },
       onSaid() {
         if (!isOpen()) return;
         keepOpen();
-        listenForAnswer(isOpen, answersTo({ ...answers, read: (said) => replyTo(answers, said) }));
+        listenForAnswer(isOpen, isAnswer);
       },
     });
   return () => {
@@ -74,12 +90,12 @@ export function dropQuestion(): void {
 }
 
 /** What somebody says to a question, which may be a question, too. */
-function replyTo({ read = readReply, elsewhere, howFar }: Answers, said: string): 'yes' | 'no' | 'elsewhere' | 'how far' | 'again' | null {
+function replyTo({ read = readReply, elsewhere, howFar }: Answers, said: string): 'yes' | 'no' | 'unclear' | 'elsewhere' | 'how far' | 'again' | null {
   const sentence = readSentence(said);
   if (howFar && asksHowFarThat(sentence)) return 'how far';
   if (elsewhere && !readAnswer(said) && placeNamed(said) !== null) return 'elsewhere';
   const answer = read(said);
-  return answer === 'unclear' || (!answer && asksAgain(sentence)) ? 'again' : answer;
+  return (!answer || answer === 'unclear') && asksAgain(sentence) ? 'again' : answer;
 }
 
 /** "No, take me to work" wants something else instead; "no, just take me there" what was asked for. */
@@ -89,6 +105,12 @@ function wantsMore(said: string): boolean {
   return sentence.route?.isPlain || sentence.route?.isSearch || isQuestion(sentence) || Boolean(kt2().isEyeCommand?.(said));
 }
 
+/** They want something done, which is no cry at anybody. */
+function isOrder(said: string): boolean {
+  const { help, route } = readSentence(said);
+  return !help && !isCry(said) && Boolean(route?.isPlain || route?.isSearch || kt2().isEyeCommand?.(said));
+}
+
 /** Takes what is said to the last question; false for anything else. */
 export function answerQuestion(said: string): boolean {
   if (!open || Date.now() > open.until) return false;
@@ -96,6 +118,12 @@ export function answerQuestion(said: string): boolean {
   const reply = replyTo(asked, said);
   if (!reply) return false;
   if (reply === 'again') askDriver(asked.question, asked);
+  else if (reply === 'unclear') {
+    if (isOrder(said)) return false;
+    // Who has tapped to ask something else gets their answer, too.
+    if (asked.isRepeated) return !(isCalled() && isQuestion(readSentence(said)));
+    askDriver(asked.question, { ...asked, isRepeated: true });
+  }
   else if (reply === 'how far') asked.howFar!(() => open === asked);
   else {
     open = null;

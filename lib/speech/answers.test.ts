@@ -15,7 +15,8 @@ test.each([
   ['no', ['No help needed', 'no, no help needed', 'no help', 'no, no help, thank you', 'help is not needed', 'somebody already called 911', 'no, the ambulance is here', 'help is on the way', 'the paramedics are already here', '911 has been called']],
   ['yes', ['help needed', 'no, help!', 'no no help', 'somebody call 911 already', 'the ambulance is here, help me']],
   ['unclear', ['no help is coming', 'no ambulance is coming', "no he's not okay", 'no, my leg', 'no, it hurts', "no, it's really bad", 'oh no, oh no', 'no, she is bleeding', 'no, I need a doctor']],
-  [null, ['it hurts', 'how far is it', 'good', 'okay cool', 'that sounds great']],
+  ['unclear', ['no stop it, get off me', 'stop', 'no, no, no', 'no, open the window', 'no, he has a family', 'no, just a knife', "it's okay, baby", "I don't know", 'what do I do', 'it hurts', 'okay cool']],
+  ['no', ['no, just a scratch', "no, it's a movie", "no, we're only playing", "no, he's fine now", 'no, I can fix it', 'no, my dad is coming', "no thanks, we're almost home"]],
 ] as const)('who is asked about help says %s in many ways', (answer, said) => {
   expect(said.filter((words) => readHelpReply(words) !== answer)).toEqual([]);
 });

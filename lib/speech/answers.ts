@@ -1,7 +1,8 @@
 import { onlyPhrases } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
 import { readSentence } from './sentence.ts';
-import { isSettled, readHelp } from './trouble.ts';
+import { isSettled } from './trouble.ts';
+import { rows, signsIn } from './trouble-signs.ts';
 
 /** Said around an answer, and none by themselves. */
 const AROUND = [
@@ -46,11 +47,11 @@ const FALSE_ALARM = [
   'nothing {also}* happened|is wrong?',
   'it|that|this? is|was? {also}* {the}* false alarm',
   'it|that|this? is|was? {also}* {the}* mistake|joke',
-  'it|that was {also}* {the}* radio|tv|movie|song|music|kids|game',
+  'it|that|this is|was {also}* on? {the}* radio|tv|movie|film|show|song|music|kids|game|video|toy|doll|prank',
   '{we} did|do not {also}* mean it|that',
   '{we} did|do not {also}* mean to {also}* call|do|say|start|press|ask {that}?',
   '{we} did|do not {also}* need|want {that}|{the}* help|you|{rescue}? anymore?',
-  '{we}? am|was|are|were? {also}* kidding|joking',
+  '{we}? am|was|are|were? {also}* kidding|joking|playing|laughing|pretending|singing {also}* around? too? hard|much?',
   // Others are comforted: "she's okay, it's okay"
   '{we}|everybody|everyone am|is|are all? {also}* fine|good|okay|ok|alright|safe',
   'nobody is|was|got hurt|injured',
@@ -112,7 +113,8 @@ const YES = [
 /** They accept an offer, but for what can't be taken back others may say so of anything. */
 const PRAISE = ['that? is|sounds? {also}* very? perfect|great|lovely|brilliant|cool|good|nice|fine|awesome|excellent|wonderful|amazing|fantastic'];
 
-const says = (rows: string[], ...around: string[]) => {
+type Says = (words: string) => boolean;
+const says = (rows: string[], ...around: string[]): Says => {
   const phrase = onlyPhrases(...rows, ...AROUND, ...around);
   const idle = onlyPhrases(...AROUND, ...around);
   const own = onlyPhrases(...rows);
@@ -185,32 +187,90 @@ export function readReply(said: string): 'yes' | 'no' | null {
   return readSentence(said).help ? null : 'no';
 }
 
-/** "Not me, my wife", "no, but he does" */
-const FOR_OTHERS = /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she)|no (?:it is )?for (?:my \w+|him|her|them))$/i;
-const YES_AFTER_ALL = /\bno\b.*\b(?:yes|yeah)(?: please)?$/i;
-const HURRIES = /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i;
-/** "No, just a flat tire" */
-const IS_LITTLE = /\b(?:just|only)\b/i;
+const REFUSAL = [
+  ...FALSE_ALARM,
+  'nuh|uh uh',
+  'no need|way',
+  'not really|now|yet|today',
+  'not right now',
+  'absolutely|definitely|certainly|probably|hell|heck not|no',
+  'of course not',
+  '{we} do not {also}* want|need? anything|anyone|anybody?',
+  'that is {also}* fine|okay|ok|alright',
+];
+/** What is said behind a no by whoever needs no help: nothing is wrong, it is small, or others or they themselves see to it. */
+const REASONS = [
+  'do not worry',
+  '{the}* {sufferer}|that|this {is} {also}* all? {unharmed}|breathing|awake',
+  'it is {also}* all? {unharmed} now',
+  'it {is}|went out|over|done',
+  'it|that|this|he|she|they {is} just|only my|our|a {person}',
+  '{we}? {is}? {also}* {slight}',
+  '{we} {is} almost|nearly|already home|there|back',
+  '{we} can|will|know how? to? {also}* handle|manage|fix|change|do {that}? {the}* {machine}|{part}? myself|ourselves?',
+  '{we} got|have it|everything|this under control',
+  '{we} {also}* have|got|found|took|used {the}* {remedy}|{medicine}',
+  '{sufferer} {also}* put|got|coughed|spit|spat it out|up',
+  '{sufferer} {also}|already* called',
+  'my|our {relative} {is} {also}* coming|on|here the|his|her|their? way?',
+];
+/** "Just a scratch", but not "just a knife" */
+const SMALL = ['it|that|this? {is}? just|only a|an|some … …?', 'it|that|this {is} just|only …'];
+const GRAVE = rows('{sufferer}|{victim}|{harm}|{weapon}|{core}|{body}|{sore}|{stricken}|{symptom}|{ablaze}|{stuck}|{rescue}|{helper}|{medicine}|worse|dark');
+const GOES_ON = /\b(?:just|only) \w+ing$/i;
+const [refuses, isReason, isSmall] = [REFUSAL, [...REFUSAL, ...REASONS], [...REFUSAL, ...REASONS, ...SMALL]].map((all) => says(all, ...ASKING)) as [Says, Says, Says];
+
+/** "No, no!" and "stop it!" are cried at somebody else. */
+export function isCry(said: string): boolean {
+  const words = wordsOf(said);
+  return /\bstop(?: it| that)?$/i.test(words) || (BARE.test(words) && !ONCE.test(words));
+}
+const LEADING_NO = /^(?:(?:no|nope|nah) )+/i;
+
+/** Whether somebody says nothing but that they need no help. */
+function needsNone(words: string): boolean {
+  if (isCry(words)) return false;
+  if (refuses(words) || isThanks(words)) return true;
+  return BEGINS_NO.test(words) && (isReason(words) || (isSmall(words) && !GOES_ON.test(words) && !signsIn(words.replace(LEADING_NO, '')).has(GRAVE)));
+}
+
+/** A yes to help, and nothing else: "yes, my mommy", "yes, send an ambulance" */
+export const wantsHelp = onlyPhrases(
+  'yes|yeah|yep|yup',
+  'please|korvel|eye|oh|uh|um|my|god|now|hurry|quick|quickly',
+  'of course',
+  'sure|okay|definitely|absolutely',
+  'thank you',
+  '{we} do',
+  'do|start|send|call|get|help {that}|him|her|me|us|someone|somebody?',
+  'for? {the}* {rescue}|{person}',
+);
+
+/** "My wife does", "not me, my wife", "no, for my wife", "no wait yes", "please hurry" */
+const OTHER_YES = [
+  /\b(?:(?:he|she|they|my \w+) (?:does|do)|not (?:for )?me (?:but )?(?:(?:for )?my \w+|him|her|them|he|she)|no (?:it is )?for (?:my \w+|him|her|them))$/i,
+  /\bno\b.*\b(?:yes|yeah)(?: please)?$/i,
+  /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i,
+];
+/** Said of trouble by whoever has none. */
+const IS_PLAY = /\b(?:(?:just|only) (?:an?|my|our|some)|laugh\w*|joking|kidding|playing|movie|game|show|tv)\b/i;
 
 /**
- * The same where somebody may need help. A call for it is a yes, and so is one that names what is wrong: "Yes, my leg is
- * broken". A no may be a cry: whoever says more with it than that they are fine, or what they want instead, is asked again.
+ * The same where somebody may need help. Only who says nothing but that they need none, or what they want instead, has
+ * refused it: a no may be a cry, and whoever says anything else is asked again.
  */
-export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' | null {
+export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' {
   const words = wordsOf(said);
   const { help, clauses, route } = readSentence(said);
-  if (help === 'called' || FOR_OTHERS.test(words)) return 'yes';
-  if (HURRIES.test(words) || YES_AFTER_ALL.test(words)) return 'yes';
+  if (help === 'called' || OTHER_YES.some((yes) => yes.test(words))) return 'yes';
   // "Somebody already called 911"
-  if (clauses.some(isSettled) && clauses.every((clause) => isSettled(clause) || !readHelp(clause))) return 'no';
-  if (/^(?:oh (?:my god |god )?no ?)+$/i.test(words)) return 'unclear';
-  const answer = readAnswer(said) ?? (callsFalse(words) ? 'no' : null);
-  if (answer || BEGINS_YES.test(words)) return answer ?? 'yes';
-  // Who only repeats what is wrong has answered, too.
-  if (!BEGINS_NO.test(words) && !ENDS_NO.test(words)) return help ? 'yes' : null;
+  if (clauses.some(isSettled) && clauses.every((clause) => isSettled(clause) || refuses(wordsOf(clause.words)))) return 'no';
+  if (!help && needsNone(words)) return 'no';
   // "No, I need a tow truck"
-  const isOver = route !== null || IS_LITTLE.test(words) || clauses.every((clause) => clause.act !== 'tells' || callsFalse(wordsOf(clause.words)));
-  return isOver && !help ? 'no' : 'unclear';
+  if (BEGINS_NO.test(words)) return !help && (route?.isPlain || route?.isSearch) ? 'no' : 'unclear';
+  // Who only repeats what is wrong has answered, too.
+  const isYes = help || agrees(words) || (BEGINS_YES.test(words) && wantsHelp.test(words));
+  return isYes && !IS_PLAY.test(words) ? 'yes' : 'unclear';
 }
 
 /** For what can't be taken back: "okay" and "right" are also said to others in the car. */

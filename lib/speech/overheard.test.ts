@@ -11,6 +11,9 @@ test.each<[name: string, said: string[], isAnswer: boolean]>([
   ['nor a thank you', ['here are your glasses', 'thank you'], false],
   ['whoever was asked something answers that', ['do you want some gum', 'yes please'], false],
   ['or was asked for something', ['can you pass me the water', 'sure'], false],
+  ['a parent answers their child', ['are we there yet', 'yes'], false],
+  ['however it asks', ['mommy I need to pee', 'yes'], false],
+  ['or calls them by name', ['Emma are you cold', 'yes'], false],
   ['a question that no yes answers leaves it to the Eye', ['what road is this', 'yes'], true],
   ['and so does a remark', ['nice weather today', 'yes'], true],
   ['one yes answers one question', ['do you want some gum', 'yes', 'yes'], true],
@@ -40,6 +43,8 @@ test.each([
 
 test.each([
   ['yes', ['yes', 'Yes! Yes, please!', 'yeah, hurry', 'yes, start it', 'yes I do', 'yes, an ambulance', 'uh yes', 'yes of course', 'help!', 'call 911', 'yes, my leg is broken']],
+  ['yes', ['please hurry', 'my wife does', 'yes, my mommy']],
+  ['unclear', ['no, wake up', "no, he's right behind me"]],
   ['no', ['no', "no, we're fine", 'no help needed']],
   [null, ["Yes, I'm going to San Francisco", 'yes she did', 'please', 'okay', 'good', 'sure', 'of course', 'I hope so', 'I think so', 'oh no, oh no', 'yes, he broke his leg last winter']],
 ] as const)('an offer of help to who may only have talked takes %s for what it is', (answer, said) => {

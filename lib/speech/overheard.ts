@@ -1,5 +1,5 @@
-import { isCalledOff, isPlainYes, readHelpReply, readReply } from './answers.ts';
-import { onlyPhrases, phrases } from './phrases.ts';
+import { isCalledOff, isPlainYes, readHelpReply, readReply, wantsHelp } from './answers.ts';
+import { phrases } from './phrases.ts';
 import { plainWords } from './plain-words.ts';
 import { readSentence } from './sentence.ts';
 import { readHelp } from './trouble.ts';
@@ -27,35 +27,35 @@ export function mayNeedHelp(said: string): boolean {
   return help === 'called' || (help === 'likely' && clauses.some((clause) => readHelp(clause) && !isStory(clause.words)));
 }
 
-const YES_ALONE = onlyPhrases(
-  'yes|yeah|yep|yup',
-  'please|korvel|eye|oh|uh|um|my|god|now|hurry|quick|quickly',
-  'of course',
-  'sure|okay|definitely|absolutely',
-  'thank you',
-  '{we} do',
-  'do|start|send|call|get|help {that}|him|her|me|us|someone|somebody?',
-  '{the}* {rescue}',
-);
-const SAYS_YES = /\b(?:yes|yeah|yep|yup)\b/i;
+const SAYS_YES = /\b(?:yes|yeah|yep|yup)\b|\bplease (?:hurry|be quick|quick)\b|\bhurry(?: up)? please\b/i;
+/** "My wife does" */
+const FOR_OTHERS = phrases('my|our {person} does|do');
+const BEGINS_NO = /^\W*(?:no|nope|nah)\b/i;
 
 /**
  * An answer to whether they need help, where that was asked for overheard words: a yes that goes on about something else
- * is meant for others, too.
+ * is meant for others, too, and so is what neither begins with a no nor tells of trouble.
  */
-export function readOverheardReply(said: string): ReturnType<typeof readHelpReply> {
-  if (SAYS_YES.test(said) && YES_ALONE.test(said.replace(/[.!?]+/g, ' '))) return 'yes';
+export function readOverheardReply(said: string): ReturnType<typeof readHelpReply> | null {
+  const words = said.replace(/[.!?]+/g, ' ');
+  if ((SAYS_YES.test(words) && wantsHelp.test(words)) || FOR_OTHERS.after(words) === '') return 'yes';
   const reply = readHelpReply(said);
-  return reply === 'no' || mayNeedHelp(said) ? reply : null;
+  return reply === 'no' || mayNeedHelp(said) || BEGINS_NO.test(said) ? reply : null;
 }
 
 /** So long after a question a yes still answers it. */
 const REPLIES_WITHIN_MS = 5000;
 /** "Do you want some gum", "can you pass me the water": nobody says yes to "what road is this". */
-const YES_OR_NO = phrases('{greeting}* {aux} not? {subject}', '{greeting}* want some|a|any|to');
+const YES_OR_NO = phrases('{greeting}* …? {aux} not? {subject}', '{greeting}* …? want some|a|any|to');
+const WHICH = phrases('{greeting}* {wh}');
+/** "I need to pee, mommy", "look mom" */
+const ASKS_PARENT = /(?<!\b(?:my|your|his|her|our|their) )\b(?:mom|mommy|mama|mum|mummy|dad|daddy|papa)\b/i;
 
 /** Whether somebody else in the car waits for a yes or a no now. */
-const awaitsAnswer = (said: string) => YES_OR_NO.test(plainWords(said).split(/[,.!?]+ ?/).findLast(Boolean) ?? '');
+function awaitsAnswer(said: string): boolean {
+  const last = plainWords(said).split(/[,.!?]+ ?/).findLast(Boolean) ?? '';
+  return ASKS_PARENT.test(said) || (!WHICH.test(last) && (YES_OR_NO.test(last) || /\?\W*$/.test(said)));
+}
 
 /**
  * Tells answers to the Eye's question from those that people in the car give each other. An answer belongs to the last
@@ -76,7 +76,8 @@ export function answersTo({
   let othersWaitUntil = 0;
   return (words, now) => {
     const answer = read(words);
-    const isTheirs = now < othersWaitUntil;
+    // A cry is nobody's answer.
+    const isTheirs = answer !== 'unclear' && now < othersWaitUntil;
     othersWaitUntil = !answer && awaitsAnswer(words) ? now + REPLIES_WITHIN_MS : 0;
     hasOthers ||= !answer || isTheirs;
     return answer !== null && !isTheirs && (isVital || !hasOthers || isPlainYes(words) || isCalledOff(words));

@@ -72,10 +72,18 @@ function kindsByPhrase(): Map<string, Set<string>> {
   return known;
 }
 
-/** Words that belong together, in their order: {kind} is any word of that kind, and | stands for "or". */
+/**
+ * Words that belong together, in their order: {kind} is any word of that kind, and | stands for "or". Unlike phrases() they
+ * take any form of a word and others between them, wherever they are said, and know the kinds of trouble alone.
+ */
 export type Row = string[][];
 
-const nameOf = (part: string) => (part.startsWith('{') || part in MARKS ? part : stemOf(part));
+function nameOf(part: string): string {
+  if (!part.startsWith('{')) return part in MARKS ? part : stemOf(part);
+  // Nobody would be heard who says a misspelt one.
+  if (!(part.slice(1, -1) in TROUBLE)) throw new Error(`no kind of trouble: ${part}`);
+  return part;
+}
 export const rows = (...texts: string[]): Row[] => texts.map((text) => text.split(' ').map((step) => step.split('|').map(nameOf)));
 
 export interface Signs {

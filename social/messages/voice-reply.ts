@@ -5,7 +5,7 @@ import { canListen, isListening, listen, listenings, type Listener } from '../..
 import { holdLines, saidLately } from '../../browser/voice/speech.ts';
 import { pause } from '../../lib/pause.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
-import { isPlainYes, readAnswer } from '../../lib/speech/answers.ts';
+import { isCalledOff, isPlainYes, readAnswer } from '../../lib/speech/answers.ts';
 import { dictated, isDoubtful } from '../../lib/speech/dictation.ts';
 import { whoSpoke } from '../../lib/speech/echo.ts';
 import { answersTo, mayNeedHelp } from '../../lib/speech/overheard.ts';
@@ -72,21 +72,17 @@ const YES_AND_MORE = /^(?:yes|yeah|yep|sure)\W+(?:please )?(?:tell|write|text|sa
 const wantsToReply = (words: string) => isPlainYes(words) || YES_AND_MORE.test(words);
 
 /**
- * The others in the car may talk on meanwhile. Who hasn't heard the question doesn't answer it, and who talks to the Eye
- * while it is asked waits for that answer.
+ * The others in the car may talk on meanwhile, and ask each other what a yes answers. Who hasn't heard the question doesn't
+ * answer it, and who talks to the Eye while it is asked waits for that answer.
  */
 async function agreesTo(question: string, isAgreed = isPlainYes): Promise<boolean> {
   const before = listenings();
   if (!(await speak(question)).isHeard || listenings() !== before) return false;
-  const isAnswer = answersTo({ isFinal: true });
-  const concernsEye = (words: string) => isForEye(words) || mayNeedHelp(words);
-  const said = await hear(
-    ANSWER_MS,
-    (words) => (concernsEye(words) || isAnswer(words, Date.now()) || isAgreed(words) ? words : undefined),
-    // Who answers at once may do so into the echo of the question.
-    (words) => (concernsEye(words) || isAgreed(words) ? words : undefined),
-  );
-  if (said && concernsEye(said)) tellEye(said);
+  const isAnswer = answersTo({ read: (words) => (isAgreed(words) ? 'yes' : isCalledOff(words) ? 'no' : null) });
+  const take = (words: string) => (isForEye(words) || mayNeedHelp(words) || isAnswer(words, Date.now()) ? words : undefined);
+  // Who answers at once may do so into the echo of the question, which asks nobody else.
+  const said = await hear(ANSWER_MS, take, (words) => (whoSpoke(words, [question]) === 'driver' || isAgreed(words) ? take(words) : undefined));
+  if (said && (isForEye(said) || mayNeedHelp(said))) tellEye(said);
   return said !== undefined && isAgreed(said);
 }
 

@@ -186,6 +186,16 @@ export const TROUBLE = {
   rider: `motorcycle, motorbike, bike, scooter, motorcyclist, cyclist, biker, rider, plane, helicopter`,
   /** They can't let themselves out. */
   helpless: `baby, toddler, newborn, kid, child, little one, son, daughter, dog`,
+  /** Said by whoever needs no help, of themselves and of others, … */
+  unharmed: `
+    fine, good, okay, ok, alright, all right, safe, better, joking, kidding, teasing, teasing me, tickling me, playing, playing around, wrestling,
+    fooling around, messing around, goofing around, pretending, acting, singing, laughing, laughing too hard, laughing so hard`,
+  /** … of what they feel, … */
+  slight: `tired, sore, stiff, shaken, shaken up, out of breath, winded, bruised, carsick, nervous, startled, overheated`,
+  /** … and of what they have. */
+  remedy: `
+    spare, spare tire, jack, pump, tool, tools, kit, first aid kit, extinguisher, fire extinguisher, jumper cables, charger, ride, insurance, triple a,
+    aaa`,
   /** Whoever speaks of these, anywhere in what they say, tells of nothing that has just happened here. */
   fiction: `
     referee, ref, bad guy, bad guys, penalty, quarterback, goalkeeper, striker, episode, novel, plot, character, playlist, my dream, a dream, last summer, last winter,
