@@ -6,7 +6,7 @@ import { unshow } from './shown.ts';
 
 const SHOWN_MS = 18_000;
 
-interface Asked extends Pick<Answers, 'isVital' | 'read'> {
+interface Asked extends Pick<Answers, 'isVital' | 'isForEye' | 'read'> {
   /** What is asked aloud. */
   question: string;
   /** The same for the eye, where it is shorter. */

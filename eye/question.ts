@@ -1,5 +1,5 @@
 import { kt2 } from '../browser/kt2.ts';
-import { isCalled } from '../browser/voice/hearing.ts';
+import { heardAs, isCalled } from '../browser/voice/hearing.ts';
 import { isListening } from '../browser/voice/recognition.ts';
 import { isQuiet, isSpeaking } from '../browser/voice/speech.ts';
 import { endAnswer, listenForAnswer } from './microphone.ts';
@@ -31,6 +31,8 @@ export interface Answers {
   isUnasked?: boolean;
   /** What else answers this question. */
   read?: (said: string) => ReturnType<typeof readReply> | 'unclear';
+  /** They were talking to the Eye when it asked: what they order instead is for it, too. */
+  isForEye?: boolean;
   /** It stays the same question when it is asked again. */
   token?: object;
   /** Whoever doesn't answer it plainly isn't asked a third time, but listened to. */
@@ -105,10 +107,18 @@ function wantsMore(said: string): boolean {
   return sentence.route?.isPlain || sentence.route?.isSearch || isQuestion(sentence) || Boolean(kt2().isEyeCommand?.(said));
 }
 
-/** They want something done, which is no cry at anybody. */
+/** They want nothing but what the Eye can do: "stop it, get off me" is no order to the music. */
 function isOrder(said: string): boolean {
-  const { help, route } = readSentence(said);
-  return !help && !isCry(said) && Boolean(route?.isPlain || route?.isSearch || kt2().isEyeCommand?.(said));
+  const { help, route, clauses } = readSentence(said);
+  if (help || [said, ...clauses.map(({ words }) => words)].some(isCry)) return false;
+  return Boolean(route?.isPlain || route?.isSearch) || (clauses.length > 0 && clauses.every(({ act, isWish, words }) => act === 'wants' && !isWish && kt2().isEyeCommand?.(words)));
+}
+
+/** What they want instead of an answer. Once nobody has asked for a while, it may be said to others. */
+function doInstead({ isForEye, isRepeated }: Answers, said: string): boolean {
+  if (!isForEye || isRepeated) return false;
+  open = null;
+  return Boolean(heardAs('called', () => kt2().eyeCommand?.(said)));
 }
 
 /** Takes what is said to the last question; false for anything else. */
@@ -119,7 +129,7 @@ export function answerQuestion(said: string): boolean {
   if (!reply) return false;
   if (reply === 'again') askDriver(asked.question, asked);
   else if (reply === 'unclear') {
-    if (isOrder(said)) return false;
+    if (isOrder(said)) return doInstead(asked, said);
     // Who has tapped to ask something else gets their answer, too.
     if (asked.isRepeated) return !(isCalled() && isQuestion(readSentence(said)));
     askDriver(asked.question, { ...asked, isRepeated: true });
@@ -129,7 +139,7 @@ export function answerQuestion(said: string): boolean {
     open = null;
     if (reply === 'elsewhere') asked.elsewhere!(placeNamed(said)!);
     else if (reply === 'yes') asked.yes();
-    else if (wantsMore(said)) return false;
+    else if (wantsMore(said)) return doInstead(asked, said);
     else asked.no?.(said);
   }
   return true;

@@ -486,6 +486,26 @@ test.each([
   expect(events).toEqual([...replies.map(() => HELP), 'sosTrigger', SOS]);
 });
 
+test('whoever gives no plain answer is asked twice, and then only listened to', async () => {
+  eyeCommand("he's hurting me");
+  for (const said of ['no stop it, get off me', 'please stop it', 'no, let go']) eyeCommand(said);
+  expect(events).toEqual([HELP, HELP]);
+  // A tap still has its answer.
+  const { heardAs } = await import('../../browser/voice/hearing.ts');
+  heardAs('called', () => eyeCommand('how fast am I going'));
+  expect(events.slice(2)).toEqual(['“You are going 31 miles per hour.”']);
+  eyeCommand('yes');
+  expect(events.slice(3)).toEqual(['sosTrigger', SOS]);
+});
+
+test('an order instead of an answer is carried out', async () => {
+  eyeCommand("he's hurting me");
+  const { heardAs } = await import('../../browser/voice/hearing.ts');
+  heardAs('overheard', () => eyeCommand('take me home'));
+  await vi.advanceTimersByTimeAsync(100);
+  expect(events).toEqual([HELP, expect.stringMatching(/^“Searching|^route|home/)]);
+});
+
 test('the seconds of an SOS count from its line, also on a phone that never tells of its end, and no search leaves the page', async () => {
   provide(madeUp({
     routeGet: () => ({ active: false }),

@@ -40,11 +40,11 @@ export function offerHelp(share: Share, otherwise?: () => void): void {
   const read = (said: string) => (isForOthers && !isCalled() ? readOverheardReply : readHelpReply)(said);
   if (isQuiet()) {
     // Where nobody else must hear the phone, they read it.
-    askWithCard({ question: 'Do you need help? Should I start an SOS?', agree: '✓ SOS', decline: '✕ No', yes: startSos, no: () => otherwise?.(), read, isVital: true });
+    askWithCard({ question: 'Do you need help? Should I start an SOS?', agree: '✓ SOS', decline: '✕ No', yes: startSos, no: () => otherwise?.(), read, isVital: true, isForEye: !isForOthers });
     share.finish();
     return;
   }
-  share.ask(`Do you need help? Should I start an SOS? ${LISTENS}`, startSos, { no: otherwise, read, isVital: true });
+  share.ask(`Do you need help? Should I start an SOS? ${LISTENS}`, startSos, { no: otherwise, read, isVital: true, isForEye: !isForOthers });
 }
 
 /** Who watches the road learns of it, also from a muted Eye, and has all the seconds after that to stop it. */

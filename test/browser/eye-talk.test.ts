@@ -114,6 +114,30 @@ test('help that nobody can give by voice becomes an emergency call', async ({ ap
   await app.screenshot('eye-sos');
 });
 
+test.for(['/kt', '/kt2'])('on %s whoever may need help is asked twice, and heard long after', async (path, { app }) => {
+  await app.open(path);
+  await app.drive(standAt(HERE, 3));
+  await app.page.evaluate(() => window.ktListen!());
+  await app.pass(1);
+  await app.phone.say("he's hurting me");
+  const asked = () => lines(app).filter((line) => line.startsWith('Do you need help?')).length;
+  const answer = async (words: string) => {
+    await app.until(() => isListening(app));
+    await app.pass(1);
+    await app.phone.say(words);
+    await app.pass(2);
+  };
+  await app.until(() => asked() === 1);
+  await answer('no stop it get off me');
+  await app.until(() => asked() === 2);
+  await answer('no leave me alone');
+  // Longer than any microphone stays open
+  await app.pass(25);
+  expect(lines(app)).toHaveLength(2);
+  await answer('yes please');
+  await hears(app, /^Starting an SOS\./);
+});
+
 test('a choice between places is shown on the search page, after it was said', async ({ app }) => {
   await stand(app);
   await ask(app, 'find coffee');

@@ -424,6 +424,17 @@ test('a driver answers by voice', async ({ app }) => {
   await app.phone.say('No');
   await app.pass(2);
 
+  // A parent answers their child, and not the phone.
+  heardBefore = app.heard.length;
+  await ask(app, BEN, '/tambo-messages', { receiverId, body: 'Are you on your way?' });
+  await driveUntil('Would you like to reply?');
+  for (const talk of ['are we there yet', 'yes', 'look at the cows']) {
+    await app.phone.say(talk);
+    await app.pass(1);
+  }
+  await app.pass(10);
+  expect(says('What would you like to say?')).toBe(false);
+
   // "Stop", said to the Eye, ends that, too.
   await answerNext();
   await app.page.evaluate(() => void window.KT2!.eyeCommand!('stop'));
