@@ -16,6 +16,9 @@ const ANSWER_WITHIN_MS = 10_000;
 const AGAIN_AFTER_MS = 5000;
 const FAILED = 'kt-sos-failed';
 const SENDING_SHOWN_MS = 1500;
+/** A phone that was away for a while tells soon where it is now. */
+const OLD_PLACE_MS = 10_000;
+const NEW_PLACE_WITHIN_MS = 3000;
 const REMEMBERED_MS = 120_000;
 
 let isSending = false;
@@ -80,16 +83,25 @@ interface Alert extends Partial<LatLng> {
   ts: number;
 }
 
+/** For each attempt: since the one before, or since the driver called, the car may be a mile on. */
+async function alertFromHere(ts: number): Promise<Alert> {
+  const latest = Date.now() + NEW_PLACE_WITHIN_MS;
+  while (Date.now() - (kt2().newestReading?.ts ?? 0) > OLD_PLACE_MS && Date.now() < latest) await pause(100);
+  const { lat, lng } = driverPlace() ?? {};
+  return { lat, lng, ts };
+}
+
 const send = (body: Alert, timeoutMs: number) =>
   askJson<{ ok?: boolean } | null>('/api/korvel-tambo/sos/alert', { body, timeoutMs, turn: 'urgent', mustSucceed: true });
 
-async function sendAlert(alert: Alert): Promise<'sent' | 'refused' | 'unanswered'> {
+async function sendAlert(ts: number): Promise<'sent' | 'refused' | 'unanswered'> {
+  const attempt = async (timeoutMs: number) => (await send(await alertFromHere(ts), timeoutMs))?.ok === true;
   let again: ReturnType<typeof setTimeout> | undefined;
   try {
     const isSent = await new Promise<boolean>((resolve, reject) => {
-      send(alert, ANSWER_WITHIN_MS).then((reply) => resolve(reply?.ok === true), reject);
+      attempt(ANSWER_WITHIN_MS).then(resolve, reject);
       // Only a yes counts here: the first may have been taken after all.
-      const sendAgain = () => send(alert, ANSWER_WITHIN_MS - AGAIN_AFTER_MS).then((reply) => reply?.ok && resolve(true), () => {});
+      const sendAgain = () => attempt(ANSWER_WITHIN_MS - AGAIN_AFTER_MS).then((isTaken) => isTaken && resolve(true), () => {});
       again = setTimeout(() => void sendAgain(), AGAIN_AFTER_MS);
     });
     return isSent ? 'sent' : 'refused';
@@ -124,9 +136,10 @@ function tellSent(): void {
 }
 
 /** Where a phone finds a signal again, the call still gets through, as long as the driver sees that nobody knows of it. */
-async function keepTrying(alert: Alert, failure: HTMLElement): Promise<void> {
+async function keepTrying(ts: number, failure: HTMLElement): Promise<void> {
   for (;;) {
     await pause(AGAIN_AFTER_MS);
+    const alert = await alertFromHere(ts);
     if (!failure.isConnected) return;
     const reply = await send(alert, ANSWER_WITHIN_MS).catch(() => null);
     if (!reply?.ok) continue;
@@ -138,16 +151,15 @@ async function keepTrying(alert: Alert, failure: HTMLElement): Promise<void> {
 
 async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
   byId(FAILED)?.remove();
-  const fix = driverPlace();
   if (!(await countDown(isTold))) return;
-  const alert = { lat: fix?.lat, lng: fix?.lng, ts: Date.now() };
+  const calledAt = Date.now();
   const tellSending = () => notify('🆘 Sending SOS alert…');
   tellSending();
   // Notices go by themselves, and without one it would look as if nothing happened.
   const telling = setInterval(tellSending, SENDING_SHOWN_MS);
   isSending = true;
   isGivenUp = false;
-  const outcome = await sendAlert(alert).finally(() => {
+  const outcome = await sendAlert(calledAt).finally(() => {
     isSending = false;
     clearInterval(telling);
   });
@@ -158,7 +170,7 @@ async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
   }
   if (isGivenUp) return;
   const failure = tellFailure();
-  if (outcome === 'unanswered') void keepTrying(alert, failure);
+  if (outcome === 'unanswered') void keepTrying(calledAt, failure);
 }
 
 let running: Promise<void> | null = null;

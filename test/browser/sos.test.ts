@@ -3,6 +3,8 @@ import { expect } from 'vitest';
 import { type App, standAt, test } from '../kit/test.ts';
 
 const HERE = { lat: 42.3601, lng: -71.0589 };
+const THERE = { lat: 42.3701, lng: -71.0589 };
+const FURTHER = { lat: 42.3711, lng: -71.0589 };
 const call = ({ page }: App) => page.evaluate(() => void window.KT2!.sosTrigger!());
 const alerts = ({ backend }: App) => backend.faults.received.filter(({ path }) => path === '/sos/alert').map(({ body }) => body);
 const shows = ({ page }: App, selector: string) => page.isVisible(selector);
@@ -51,13 +53,22 @@ async function failFirst({ page }: App, count: number, fail: (route: Route) => u
   return bodies;
 }
 
-test('a call for help into a silence gets through when the backend is back, as the same call', async ({ app }) => {
-  await app.open('/kt');
+test.for(['/kt', '/kt2'])('a call for help on %s leads to where the phone is at each try, as the same call', async (path, { app }) => {
+  await app.open(path);
   await app.drive(standAt(HERE, 2));
   const bodies = await failFirst(app, 1, () => {});
   await call(app);
+  await app.pass(4.5);
+  // A phone call takes the screen meanwhile, and the car goes on.
+  await app.phone.freeze(600_000);
+  await app.pass(2);
+  expect(bodies).toEqual([]);
+  await app.phone.moveTo(THERE);
+  await app.until(() => bodies.length === 1, 1);
+  await app.phone.moveTo(FURTHER);
   await app.until(() => app.heard.some(({ text }) => text === 'SOS alert sent. Emergency services notified.'), 12);
-  expect(bodies).toEqual([bodies[0], bodies[0]]);
+  const ts = (bodies[0] as { ts: number }).ts;
+  expect(bodies).toEqual([{ ...THERE, ts }, { ...FURTHER, ts }]);
 });
 
 test('a call for help that found no signal gets through once there is one, while the driver reads that nobody knows', async ({ app }) => {

@@ -119,7 +119,15 @@ function queue(work: () => Promise<void>): Promise<void> {
 /** Moves the clock on by so many ms, as fast as the machine can. */
 export const advance = (ms: number) => queue(() => moveTo(elapsed + ms));
 
-/** The same at a multiple of real time, for those who watch. */
+/** Time passes while the page stands still, as under a phone call; what was due meanwhile comes once, right after. */
+export function freeze(ms: number): Promise<void> {
+  return queue(async () => {
+    elapsed += ms;
+    for (const timer of timers.values()) timer.at = Math.max(timer.at, elapsed);
+  });
+}
+
+/** Moves it on at a multiple of real time, for those who watch. */
 export function advanceAt(speed: number, ms: number): Promise<void> {
   return queue(async () => {
     isWatched = true;

@@ -6,7 +6,7 @@ import type { LatLng } from '../../../lib/geo.ts';
 import type { Reading } from '../track.ts';
 import { installBattery } from './battery.ts';
 import { installCamera, recorded } from './camera.ts';
-import { advance, advanceAt, attend, installClock, nextFrame, now } from './clock.ts';
+import { advance, advanceAt, attend, freeze, installClock, nextFrame, now } from './clock.ts';
 import { turnTo } from './compass.ts';
 import { attendToMaps, hasLoadedMaps } from './drawing.ts';
 import { removeMissing } from './missing.ts';
@@ -61,6 +61,9 @@ const phone = {
   loseAnswers: (path: string, times = 1) => void (state.losses[path] = times),
   /** Takes positions from the browser instead of the test, from the next page on. */
   useOwnPosition: () => void (state.ownPosition = true),
+
+  /** The page stands still for some ms, and its phone may go anywhere. */
+  freeze,
 
   /** Somebody looks at the screen: its maps load and draw while time passes. */
   watch: (on: boolean) => attendToMaps({ isSeen: (state.watched = on), isResting: false }),
