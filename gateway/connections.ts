@@ -2,6 +2,7 @@ import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import type { RequestHandler } from 'express';
 import { networkPart } from './networks.ts';
+import type { Turns } from './turns.ts';
 
 /** When more come at once than may wait, phones try again only after a second. */
 export const WAITING_CONNECTIONS = 4096;
@@ -26,6 +27,8 @@ const TOLD_AGAIN_MS = 60_000;
 
 interface ConnectionLimits {
   mostOfOneAddress: number;
+  /** Each handshake takes the gateway some time. */
+  inTurn: Turns;
   /** Behind these are many phones, which their own limits keep apart. */
   isProxy: (address: string) => boolean;
 }
@@ -35,7 +38,7 @@ interface ConnectionLimits {
  * one address, each with half a dozen: what one of them doesn't use makes room for the next. Gives what ends them all,
  * those that are still shaking hands too, which the server itself doesn't know.
  */
-export function limitConnections(server: Server, { mostOfOneAddress, isProxy }: ConnectionLimits): () => void {
+export function limitConnections(server: Server, { mostOfOneAddress, inTurn, isProxy }: ConnectionLimits): () => void {
   let toldAt = Number.NEGATIVE_INFINITY;
   const turnAway = (socket: Socket) => {
     socket.destroy();
@@ -66,7 +69,11 @@ export function limitConnections(server: Server, { mostOfOneAddress, isProxy }: 
       if (!own.size && held.get(address) === own) held.delete(address);
       if (known.get(name) === connection) known.delete(name);
     });
-    for (const listener of greet) listener.call(server, socket);
+    // Until then nobody else hears of its failures.
+    socket.on('error', () => {});
+    inTurn(address, () => {
+      if (!socket.destroyed) for (const listener of greet) listener.call(server, socket);
+    });
   });
   server.on('request', (request: IncomingMessage, response: ServerResponse) => {
     const connection = known.get(nameOf(request.socket));

@@ -11,6 +11,7 @@ import { withoutSecrets } from './log.ts';
 import { nameNetwork } from './networks.ts';
 import { routeTable, type Step } from './route-table.ts';
 import type { GatewaySettings } from './settings.ts';
+import { answerInTurn, takingTurns } from './turns.ts';
 
 export interface Gateway {
   port: number;
@@ -28,7 +29,8 @@ const UPLOAD_TIME = { requestTimeout: 0, headersTimeout: 60_000 };
 export async function startGateway(settings: GatewaySettings): Promise<Gateway> {
   const backend = connectBackend(settings.apiTarget);
   const app = express().disable('x-powered-by').set('trust proxy', settings.proxies);
-  app.use(limitRequestsAhead());
+  const inTurn = takingTurns();
+  app.use(limitRequestsAhead(), answerInTurn(inTurn));
   if (settings.namesNetworks) app.use(nameNetwork);
   const router = app as unknown as Record<Step[0], (paths: Step[1], ...handlers: RequestHandler[]) => void>;
   for (const [how, paths, ...handlers] of routeTable(settings, backend)) router[how](paths, ...handlers);
@@ -39,6 +41,7 @@ export async function startGateway(settings: GatewaySettings): Promise<Gateway> 
   const leaveCertificate = followCertificate(server, settings);
   const endConnections = limitConnections(server, {
     mostOfOneAddress: settings.connectionsPerClient,
+    inTurn,
     isProxy: (address) => (app.get('trust proxy fn') as TrustsProxy)(address, 0),
   });
   endStalled(server, settings.patienceMs);
