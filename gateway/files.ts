@@ -1,13 +1,14 @@
-import { join } from 'node:path';
+import { access } from 'node:fs/promises';
+import { extname, join } from 'node:path';
 import compression from 'compression';
-import type { RequestHandler } from 'express';
+import type { Request, RequestHandler, Response } from 'express';
 import { answerFailure } from './failure-pages.ts';
 
 export type Headers = Readonly<Record<string, string>>;
 
 /** Sends one file. Its headers win over those that earlier steps have set. */
 export function page(root: string, file: string, headers: Headers = {}): RequestHandler {
-  return (_req, res) => res.sendFile(file, { root, headers });
+  return async (req, res) => res.sendFile(await formFor(req, res, root, file), { root, headers });
 }
 
 /** The same, but a failure is logged, and programs are told of it in words of its own. */
@@ -39,7 +40,33 @@ export function sendPublic(publicDir: string, file: string): RequestHandler {
   };
 }
 
-/** Scripts and styles travel over phone links. A part of a file is sent as it is, since its range counts plain bytes. */
+/** The build lays a packed form beside each file that gets smaller by it. */
+export const PACKED = '.br';
+
+/** The file itself, or its packed form for who takes that. A part of a file is sent as it is, since its range counts plain bytes. */
+async function formFor(req: Request, res: Response, root: string, file: string): Promise<string> {
+  const isThere = await access(join(root, file + PACKED)).then(() => true, () => false);
+  if (!isThere) return file;
+  res.locals.isPacked = true;
+  res.vary('Accept-Encoding');
+  if (req.headers.range || !req.acceptsEncodings('br')) return file;
+  res.set('Content-Encoding', 'br').type(extname(file));
+  return file + PACKED;
+}
+
+/** Has the folders after it send packed forms. */
+export function packed(root: string): RequestHandler {
+  return async (req, res, next) => {
+    if (req.method === 'GET' || req.method === 'HEAD') {
+      const file = extname(req.path) ? req.path : `${req.path}.html`;
+      const form = await formFor(req, res, join(root, req.baseUrl), file);
+      if (form !== file) req.url = form;
+    }
+    next();
+  };
+}
+
+/** Scripts and styles that were built elsewhere, without packed forms, are packed for each phone anew. */
 export const compressed: RequestHandler = compression({
-  filter: (req, res) => !req.headers.range && compression.filter(req, res),
+  filter: (req, res) => !req.headers.range && !(res as Response).locals.isPacked && compression.filter(req, res),
 });

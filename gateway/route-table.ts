@@ -5,7 +5,7 @@ import type { BackendConnection } from './to-backend/connection.ts';
 import { buildId, buildIdScript } from './build-id.ts';
 import { copilotCommand } from './copilot-command.ts';
 import { copilotRelay } from './to-backend/copilot-relay.ts';
-import { compressed, type Headers, page, reportedPage, sendPublic } from './files.ts';
+import { compressed, type Headers, packed, page, reportedPage, sendPublic } from './files.ts';
 import { cors, NO_STORE, noStore, UNCACHED } from './headers.ts';
 import { networkPart } from './networks.ts';
 import { askFirst, noChangesFromElsewhere } from './other-sites.ts';
@@ -72,6 +72,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
       file('korvel-tambo-shell/map-v10.html', { 'Cache-Control': 'no-store' }),
     ],
     ['get', '/korvel-tambo-map.html', file('korvel-tambo-map.html', UNCACHED)],
+    ['use', ['/css', '/js', '/assets'], packed(publicDir)],
     ['use', ['/css', '/js'], compressed],
     // A file whose name tells its content never changes: a phone asks for it once, however weak its signal.
     ...['/css/built', '/js/built'].map((path): Step => ['use', path, folder(path, { fallthrough: false, immutable: true, maxAge: '1y' })]),
@@ -169,7 +170,7 @@ export function routeTable(settings: GatewaySettings, backend: BackendConnection
     ['get', '/korvel-room-ui-v1.1-preview', file('korvel-room-ui-v1.1-preview.html')],
     ['get', '/kt-map', file('korvel-tambo-map.html', { 'Cache-Control': 'no-store' })],
     ...Object.entries(UNLINKED_PAGES).map(([name, paths]): Step => ['get', paths.flatMap(both), file(name)]),
-    ['use', '/', folder('', { extensions: ['html'] })],
+    ['use', '/', packed(publicDir), folder('', { extensions: ['html'] })],
     ['get', '/gateway-feed', relay('feed')],
     ['post', '/api/kt-debug/gps-direct', ...json('100kb'), relay('gpsDebug')],
     ['post', '/api/kt/command', ...json('64kb'), copilotCommand(settings)],

@@ -15,6 +15,7 @@ import { checkSettings, silenceOf } from '../gateway/settings-check.ts';
 import { keepBackend } from './backend-keeper.ts';
 import { finishBuild, markOf } from './finished-build.ts';
 import { holdFolder, unwritableIn } from './held-folder.ts';
+import { packFiles } from './packed-files.ts';
 import { projectDir, showProgress } from './prepare.mjs';
 import { logRequestsTo } from './request-log.ts';
 
@@ -105,6 +106,7 @@ if (!process.env.GW_PUBLIC_DIR) {
       Object.assign(process.env, { ...addresses, ...loadEnv('production', projectDir, 'KT_') });
       // Vite itself would write a file beside its configuration, where this user may have no right to.
       await build(mergeConfig(config, { configFile: false, logLevel: 'warn', build: { outDir } }));
+      await packFiles(outDir, settings.publicDir);
     } finally {
       done();
     }
