@@ -46,6 +46,20 @@ test('a build takes the place of the one before when it is whole, keeps its scri
   expect(scripts()).toEqual(['map-2.js', 'map-3.js', 'map-4.js']);
 });
 
+test('what is packed already stays so for as long as its name tells its content', async () => {
+  const folder = join(newFolder(), 'dist');
+  const files = ['js/built/map-1.js', 'js/shared.js'];
+  const make = (name: string) =>
+    finishBuild(folder, name, async (next) => {
+      mkdirSync(join(next, 'js/built'), { recursive: true });
+      for (const file of files) writeFileSync(join(next, file), name);
+    });
+  await make('1');
+  for (const file of files) writeFileSync(join(folder, `${file}.br`), 'packed');
+  await make('2');
+  expect(readdirSync(join(folder, 'js'), { recursive: true }).toSorted()).toEqual(['built', 'built/map-1.js', 'built/map-1.js.br', 'shared.js']);
+});
+
 test('what pages are made of has a mark of its own', () => {
   const folder = newFolder();
   const mark = (settings: object) => markOf(folder, settings, join(folder, 'records'));

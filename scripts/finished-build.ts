@@ -1,11 +1,14 @@
 import { createHash } from 'node:crypto';
 import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
+import { PACKED } from '../gateway/files.ts';
 
 /** Hidden, so it is never served. */
 const NOTE = '.build.json';
 /** Files here have a name of their own in each build; a page that is open still asks for those that it was built with. */
 const NAMED_ANEW = ['js', 'css'];
+/** The name of a file in such a folder tells its content, too. */
+const BUILT = `${sep}built${sep}`;
 /** Longer than anybody drives without opening a page anew. */
 const KEPT_MS = 24 * 60 * 60 * 1000;
 const UNUSED = ['node_modules', 'dist', 'coverage', 'test', 'docs'];
@@ -72,7 +75,14 @@ function keepEarlier({ kept, files }: BuildNote, folder: string, next: string): 
     mkdirSync(dirname(join(next, file)), { recursive: true });
     copyFileSync(join(folder, file), join(next, file));
   }
+  keepPacked(folder, next);
   return Object.fromEntries(earlier);
+}
+
+/** Most of a build is as it was in the one before, and packing it takes long. */
+function keepPacked(folder: string, next: string): void {
+  const packed = ownFiles(folder).filter((file) => file.includes(BUILT) && file.endsWith(PACKED));
+  for (const file of packed) if (existsSync(join(next, file.slice(0, -PACKED.length)))) copyFileSync(join(folder, file), join(next, file));
 }
 
 function noteOf(folder: string): BuildNote {

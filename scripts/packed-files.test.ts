@@ -13,7 +13,7 @@ test('what is built is packed once, and sent so to phones that take it', async (
   const folder = join(gateway.folder, 'public');
   const text = 'drive();'.repeat(1000);
   for (const file of ['js/built/map-1.js', 'css/look.css', 'korvel-tambo-shell/map-v10.html']) writeFileSync(join(folder, file), text);
-  await packFiles(folder, 'nowhere');
+  await packFiles(folder);
   expect(brotliDecompressSync(readFileSync(join(folder, 'js/built/map-1.js.br'))).toString()).toBe(text);
 
   const ask = (path: string, encodings: string, more = {}) => gateway.ask(`GET ${path}`, { 'Accept-Encoding': encodings, ...more });

@@ -1,5 +1,8 @@
-import { copyFileSync, existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { join, sep } from 'node:path';
+import { fork } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { constants as system, setPriority } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import { PACKED } from '../gateway/files.ts';
@@ -7,26 +10,31 @@ import { PACKED } from '../gateway/files.ts';
 const PACKABLE = /\.(js|css|html|json|wasm)$/;
 /** Smaller ones travel in one piece anyway. */
 const LEAST_BYTES = 1000;
-/** Node has four threads for this, and phones that are served meanwhile need one of them. */
-const AT_ONCE = 3;
-/** Here a file's name tells its content. */
-const BUILT = `${sep}built${sep}`;
-
-/** Packs once, as small as it gets, what phones would have packed for them at each visit; what hasn't changed is `earlier` work. */
-export async function packFiles(folder: string, earlier: string): Promise<void> {
-  const sizeOf = (file: string) => statSync(join(folder, file)).size;
-  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
-    .filter((file) => PACKABLE.test(file) && sizeOf(file) >= LEAST_BYTES)
-    // The largest takes as long as all others of its thread.
-    .sort((a, b) => sizeOf(a) - sizeOf(b));
-  const packRest = async () => {
-    for (let file = files.pop(); file; file = files.pop()) {
-      const [done, target] = [earlier, folder].map((place) => join(place, file! + PACKED)) as [string, string];
-      if (file.includes(BUILT) && existsSync(done)) copyFileSync(done, target);
-      else writeFileSync(target, await pack(readFileSync(join(folder, file))));
-    }
-  };
-  await Promise.all(Array.from({ length: AT_ONCE }, packRest));
-}
 
 const pack = (content: Buffer) => promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_SIZE_HINT]: content.length } });
+
+/** Packs once, as small as it gets, what would else be packed anew for each phone. */
+export async function packFiles(folder: string): Promise<void> {
+  for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    const path = join(folder, file);
+    if (!PACKABLE.test(file) || existsSync(path + PACKED) || statSync(path).size < LEAST_BYTES) continue;
+    // Whoever is ended meanwhile leaves no half of it.
+    writeFileSync(`${path}.part`, await pack(readFileSync(path)));
+    renameSync(`${path}.part`, path + PACKED);
+  }
+}
+
+/** It takes longer than the build, so it is done beside the drivers who are served already, and after them. */
+export function packBeside(folder: string): void {
+  const packer = fork(fileURLToPath(import.meta.url), [folder], { execArgv: ['--import', 'tsx'] });
+  packer.on('error', (error) => console.error('[build] not packed', error));
+  packer.unref();
+  packer.channel?.unref();
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url) && process.send) {
+  setPriority(system.priority.PRIORITY_LOW);
+  process.on('disconnect', () => process.exit());
+  await packFiles(process.argv[2]!);
+  process.exit();
+}

@@ -15,7 +15,7 @@ import { checkSettings, silenceOf } from '../gateway/settings-check.ts';
 import { keepBackend } from './backend-keeper.ts';
 import { finishBuild, markOf } from './finished-build.ts';
 import { holdFolder, unwritableIn } from './held-folder.ts';
-import { packFiles } from './packed-files.ts';
+import { packBeside } from './packed-files.ts';
 import { projectDir, showProgress } from './prepare.mjs';
 import { logRequestsTo } from './request-log.ts';
 
@@ -106,7 +106,6 @@ if (!process.env.GW_PUBLIC_DIR) {
       Object.assign(process.env, { ...addresses, ...loadEnv('production', projectDir, 'KT_') });
       // Vite itself would write a file beside its configuration, where this user may have no right to.
       await build(mergeConfig(config, { configFile: false, logLevel: 'warn', build: { outDir } }));
-      await packFiles(outDir, settings.publicDir);
     } finally {
       done();
     }
@@ -114,6 +113,7 @@ if (!process.env.GW_PUBLIC_DIR) {
   if (fault) notes.push(`The pages of this version can't be built, so phones get those of the version before: ${fault.message}`);
 }
 const { port } = opened ?? (await open());
+if (!process.env.GW_PUBLIC_DIR) packBeside(settings.publicDir);
 
 const isForAll = ['0.0.0.0', '::'].includes(settings.host);
 const host = isForAll ? 'localhost' : isIPv6(settings.host) ? `[${settings.host}]` : settings.host;
