@@ -48,15 +48,23 @@ test('photos and videos of earlier versions are still there, what harms phones i
     const fields = JSON.stringify({ imageUrl: null, videoUrl: `/api/korvel-tambo/media/${id}` });
     old.prepare("INSERT INTO posts (id, kind, device_id, fields, created_at) VALUES (?, 'ride', 'ktd-who-posted-it', ?, 1)").run(id, fields);
   }
+  const fineOnce = old.prepare("INSERT INTO media_files (id, type, size, created_at, is_measured) VALUES (?, 'image/png', ?, 1, 1)");
+  for (const [id, side] of [['photo', 1000], ['large photo', 22_000]] as const) {
+    const picture = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\rIHDR'.padEnd(33, '\0'), 'latin1');
+    for (const at of [16, 20]) picture.writeUInt32BE(side, at);
+    fineOnce.run(id, picture.length);
+    old.prepare('INSERT INTO media_pieces VALUES (?, 0, ?)').run(id, picture);
+  }
   old.close();
 
   const backend = await startTestBackend({ database });
+  for (const [id, status] of [['photo', 200], ['large photo', 404]] as const) expect((await fetch(backend.address(`/media/${id}`))).status).toBe(status);
   expect(digest(await (await fetch(backend.address('/media/kept'))).arrayBuffer())).toBe(digest(video));
   for (const id of ['refused', 'huge']) expect((await fetch(backend.address(`/media/${id}`))).status).toBe(404);
   expect(await backend.ask('/captures', { mediaVideo: sent })).toMatchObject({ error: 'device_required' });
   await backend.close();
   const stored = openDatabase(database);
-  expect(stored.prepare('SELECT id FROM media_files ORDER BY id').all()).toEqual([{ id: 'huge' }, { id: 'kept' }]);
+  expect(stored.prepare("SELECT id FROM media_files WHERE type LIKE 'video/%' ORDER BY id").all()).toEqual([{ id: 'huge' }, { id: 'kept' }]);
   stored.close();
   rmSync(folder, { recursive: true });
 });

@@ -51,8 +51,8 @@ export function storeMedia(records: Records, value: unknown, { deviceId = null, 
   if (refusal) throw Object.assign(new Error(refusal), { status: 413 });
   for (let at = 0, number = 0; at < bytes.length; at += PIECE_BYTES, number++) addPiece.run(id, number, bytes.subarray(at, at + PIECE_BYTES));
   records
-    .prepare('INSERT INTO media_files (id, type, size, device_id, network, is_posted, created_at, is_measured) VALUES (?, ?, ?, ?, ?, ?, ?, 1)')
-    .run(id, found[1], bytes.length, deviceId, network ?? null, Number(isPosted), Date.now());
+    .prepare('INSERT INTO media_files (id, type, size, device_id, network, is_posted, created_at, is_measured) VALUES (?, ?, ?, ?, ?, ?, ?, ?)')
+    .run(id, found[1], bytes.length, deviceId, network ?? null, Number(isPosted), Date.now(), fineAs(found[1]!));
   const held = records
     .prepare<object, { all: number; phone: number; network: number }>(`
       SELECT ${MEDIA_BYTES} AS "all", ${MEDIA_BYTES} FILTER (WHERE device_id IS @deviceId) AS phone,
@@ -124,14 +124,15 @@ export function deleteMedia(records: Records, addresses: unknown[]): void {
   for (const address of addresses) if (typeof address === 'string') for (const drop of drops) drop.run(idOf(address));
 }
 
-/** What measuring has shown; 0 before it. */
-const MEASURED = { fine: 1, refused: 2 };
+/** What measuring has shown. Anything else, such as pictures that were fine by earlier rules, is measured when it is next asked for. */
+const REFUSED = 2;
+const fineAs = (type: string) => (type.startsWith('video/') ? 1 : 3);
 
 const idOf = (address: string) => address.slice(address.lastIndexOf('/') + 1);
 
 /** Gives an address as long as there is something to show under it: photos may go before what they belong to. */
 export function storedMedia(records: Records) {
-  const find = records.prepare<[string]>(`SELECT 1 FROM media_files WHERE id = ? AND is_measured <> ${MEASURED.refused}`);
+  const find = records.prepare<[string]>(`SELECT 1 FROM media_files WHERE id = ? AND is_measured <> ${REFUSED}`);
   return (address: unknown): string | null => (typeof address === 'string' && find.get(idOf(address)) ? address : null);
 }
 
@@ -159,9 +160,9 @@ export function mediaEndpoints(app: Express, records: Records): void {
    * nobody any more, and kept: it may be a driver's own film.
    */
   const isShown = (id: string, { type, size, is_measured: known }: { type: string; size: number; is_measured: number }): boolean => {
-    if (known) return known === MEASURED.fine;
+    if (known === REFUSED || known === fineAs(type)) return known !== REFUSED;
     const isFine = refusalOf(type, Buffer.concat([...bytesOf(id, 0, size - 1)])) === null;
-    ifThereIsRoom(() => noteMeasured.run(isFine ? MEASURED.fine : MEASURED.refused, id));
+    ifThereIsRoom(() => noteMeasured.run(isFine ? fineAs(type) : REFUSED, id));
     return isFine;
   };
 

@@ -39,6 +39,26 @@ test('a small video with frames that end any page reaches no feed', async () => 
   expect((await backend.ask('/hazards/feed')).results).toMatchObject([{ videoUrl: null }]);
 });
 
+test('a small picture that fills the memory of any phone reaches nobody, whatever stands before its header', async () => {
+  const piece = (name: string, ...numbers: number[]) => {
+    const bytes = Buffer.alloc(12 + 4 * numbers.length + (numbers.length && 5));
+    bytes.writeUInt32BE(bytes.length - 12);
+    bytes.write(name, 4);
+    numbers.forEach((number, i) => bytes.writeUInt32BE(number, 8 + 4 * i));
+    return bytes;
+  };
+  const picture = (...before: Buffer[]) => {
+    const png = Buffer.concat([Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), ...before, piece('IHDR', 22_000, 22_000), piece('IDAT'), piece('IEND')]);
+    return asDataUrl(png, 'image/png');
+  };
+  for (const mediaImage of [picture(), picture(piece('abCd', 16, 16))]) {
+    expect(await stranger().ask('/ride-posts', { mediaImage })).toMatchObject({ error: 'too_large' });
+    await stranger().ask('/driver-profile', { deviceId: 'ktd-a-hostile-phone-0', firstName: 'Huge', avatarBase64: mediaImage });
+    expect((await fetch(backend.address('/public-profile/ktd-a-hostile-phone-0/avatar'))).status).toBe(404);
+  }
+  expect((await backend.ask('/ride-posts-feed')).posts).toEqual([]);
+});
+
 test('a page of another site reports, posts and votes nothing in the name of those who look at it', async () => {
   const elsewhere = { 'Sec-Fetch-Site': 'cross-site' };
   const { hazardId } = await stranger().ask('/community-hazards', { type: 'ice', source: 'korvel_eye', ...here });
