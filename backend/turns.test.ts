@@ -16,6 +16,7 @@ test('who has used the least time lately goes first: by network, then phone; qui
   const answer = () => {
     const next = queue.take();
     vi.advanceTimersByTime(next?.what === 'tile' ? 300 : 25);
+    if (next) queue.done(next);
     return next && Object.values(next).join(' ');
   };
   ask('hostile invented-1 tile', 'hostile invented-2 tile', 'hostile invented-3 tile', 'home ann tile', 'home ann tile', 'home ann limit', 'home bob tile');
@@ -37,6 +38,7 @@ test('however many networks somebody has, none waits long for its turn', () => {
   const takeOne = () => {
     const next = queue.take()!;
     vi.advanceTimersByTime(5);
+    queue.done(next);
     return next.network;
   };
   for (let i = 0; i < 4; i++) queue.push({ network: 'home', phone: 'ann' });
@@ -58,8 +60,10 @@ test('whoever invents names behind an address keeps nobody waiting who is known 
     queue.push({ network: 'a carrier', phone: 'ann', isKnown: true });
     let turns = 0;
     for (let isAnn = false; !isAnn; turns++) {
-      isAnn = queue.take()?.phone === 'ann';
+      const next = queue.take()!;
+      isAnn = next.phone === 'ann';
       vi.advanceTimersByTime(isAnn ? 10 : 100);
+      queue.done(next);
       invent();
     }
     expect(turns).toBeLessThan(3);

@@ -43,8 +43,8 @@ export function fairQueue<T extends Asker>() {
   /** Who used some last comes last. */
   const used = new Map<string, { ms: number; at: number }>();
   const usual = new Map<string, number>();
-  let current: T | undefined;
-  let begun = 0;
+  /** What has begun, and when. */
+  const going = new Map<T, number>();
 
   const usedBy = (who: string, now: number) => {
     const { ms, at } = used.get(who) ?? { ms: 0, at: now };
@@ -52,6 +52,7 @@ export function fairQueue<T extends Asker>() {
   };
   const settle = (one: T, now: number) => {
     const { network, phone, what = '' } = one;
+    const begun = going.get(one) ?? now;
     for (const who of new Set([network, groupOf(one), `${network} ${phone}`])) {
       const ms = usedBy(who, now) + now - begun;
       used.delete(who);
@@ -76,39 +77,51 @@ export function fairQueue<T extends Asker>() {
     (usual.get(a.one.what ?? '') ?? 0) - (usual.get(b.one.what ?? '') ?? 0);
 
   return {
-    countOf: (network: string) => waiting.filter(({ one }) => one.network === network).length,
     push: (one: T) => void waiting.push({ one, who: `${one.network} ${one.phone}`, since: performance.now() }),
-    /** The next one. Whoever takes one asks again when it is done with. */
+    /** The next one, of a network that has nothing going on. */
     take(): T | undefined {
       const now = performance.now();
-      if (current) settle(current, now);
-      let first = 0;
-      for (let i = 1; i < waiting.length; i++) if (compare(waiting[i]!, waiting[first]!, now) < 0) first = i;
-      current = waiting.splice(first, 1)[0]?.one;
-      begun = now;
-      return current;
+      const busy = new Set([...going.keys()].map(({ network }) => network));
+      let first = -1;
+      for (const [i, next] of waiting.entries()) {
+        if (!busy.has(next.one.network) && (first < 0 || compare(next, waiting[first]!, now) < 0)) first = i;
+      }
+      if (first < 0) return undefined;
+      const [{ one }] = waiting.splice(first, 1) as [(typeof waiting)[0]];
+      going.set(one, now);
+      return one;
+    },
+    done(one: T): void {
+      settle(one, performance.now());
+      going.delete(one);
     },
   };
 }
 
-/** Does one thing after the other. */
-export function oneByOne() {
+/** Does a few things at once, one for each network. */
+export function fewAtOnce(most: number) {
   const queue = fairQueue<Asker & { begin: () => Promise<void> }>();
-  let isBusy = false;
+  let going = 0;
   const goOn = async () => {
     // Whatever has come in by now may go first.
     await nextRound();
-    for (let next = queue.take(); next; next = queue.take()) await next.begin();
-    isBusy = false;
+    for (let next = queue.take(); next; next = queue.take()) {
+      await next.begin();
+      queue.done(next);
+    }
+    going--;
   };
   return <Result>(asker: Asker, work: () => Promise<Result>): Promise<Result> =>
     new Promise((resolve, reject) => {
       queue.push({ ...asker, begin: () => work().then(resolve, reject) });
-      if (isBusy) return;
-      isBusy = true;
+      if (going >= most) return;
+      going++;
       void goOn();
     });
 }
+
+/** Does one thing after the other. */
+export const oneByOne = () => fewAtOnce(1);
 
 /** With many endpoints, Express looks for the right one in several rounds of events. */
 const ROUNDS = 3;

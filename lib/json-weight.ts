@@ -7,10 +7,10 @@ const VALUE_SIGNS = [',', '[', '{'].map((sign) => sign.charCodeAt(0));
  * Whether a JSON text holds so many values that reading it would keep everybody waiting. A few megabytes of `{}` take
  * seconds and a gigabyte.
  */
-export function isHeavyJson(bytes: Uint8Array): boolean {
+export function isHeavyJson(bytes: Uint8Array, mostValues = MOST_VALUES): boolean {
   let found = 0;
   for (const sign of VALUE_SIGNS) {
-    for (let at = bytes.indexOf(sign); at >= 0; at = bytes.indexOf(sign, at + 1)) if (++found > MOST_VALUES) return true;
+    for (let at = bytes.indexOf(sign); at >= 0; at = bytes.indexOf(sign, at + 1)) if (++found > mostValues) return true;
   }
   return false;
 }

@@ -11,7 +11,8 @@ const FIRST_REST_MS = 2000;
 const LONGEST_REST_MS = 20_000;
 /** Unless it names a time itself. */
 const LONGEST_NAMED_MS = 300_000;
-const LONGEST_ANSWER = 50_000_000;
+/** Of bytes. */
+export const LONGEST_ANSWER = 50_000_000;
 
 /** Too much was asked for, which is no fault of the service. */
 export class TooLong extends Error {
@@ -63,15 +64,35 @@ const parse: Read<unknown> = async (parts, caller) => {
 /** For who reads it elsewhere. */
 export const unread: Read<Parts> = async (parts) => parts;
 
+type Pace = <Result>(caller: Asker, check: () => void, ask: () => Promise<Result>) => Promise<Result>;
+
 /**
- * Gives a function that asks one service: one question after the other, or `everyMs` apart, as it wants. Whoever has asked
- * the least lately goes first. It fails when nobody knows now, and at once while the service rests.
+ * How one service wants to be asked: one question after the other, or `everyMs` apart. Whoever has asked the least lately
+ * goes first.
  */
-export function serviceAsker(timeoutMs: number, everyMs?: number): Ask;
-export function serviceAsker<Json>(timeoutMs: number, everyMs: number, read: Read<Json>): Ask<Json>;
-export function serviceAsker(timeoutMs: number, everyMs?: number, read: Read<unknown> = parse): Ask {
+export function pace(everyMs?: number): Pace {
   const turn = oneByOne();
   let lastAt = -Infinity;
+  return async (caller, check, ask) => {
+    const pass = async () => {
+      check();
+      await wait(Math.max(0, lastAt + everyMs! - performance.now()));
+      lastAt = performance.now();
+    };
+    const askInTurn = async () => {
+      check();
+      return ask();
+    };
+    if (everyMs === undefined) return turn(caller, askInTurn);
+    await turn(caller, pass);
+    return ask();
+  };
+}
+
+/** Gives a function that asks a service. It fails when nobody knows now, and at once while the service rests. */
+export function serviceAsker(timeoutMs: number, inTurn?: Pace): Ask;
+export function serviceAsker<Json>(timeoutMs: number, inTurn: Pace, read: Read<Json>, longest?: number): Ask<Json>;
+export function serviceAsker(timeoutMs: number, inTurn = pace(), read: Read<unknown> = parse, longest = LONGEST_ANSWER): Ask {
   let restsUntil = 0;
   let rest = FIRST_REST_MS;
 
@@ -96,7 +117,7 @@ export function serviceAsker(timeoutMs: number, everyMs?: number, read: Read<unk
         const after = Number(response.headers.get('retry-after')) * 1000;
         throw fail(`status ${status}`, Math.min(Math.max(rest, after || 0), LONGEST_NAMED_MS));
       }
-      const json = await read(await partsOf(response), caller);
+      const json = await read(await partsOf(response, longest), caller);
       rest = FIRST_REST_MS;
       return { status, json };
     } catch (error) {
@@ -109,24 +130,17 @@ export function serviceAsker(timeoutMs: number, everyMs?: number, read: Read<unk
 
   return async (address, { form, caller = askerNow() }: Question = {}) => {
     check(caller.isWanted);
-    const begin = async () => {
-      check(caller.isWanted);
-      if (everyMs === undefined) return askNow(address, form, caller);
-      await wait(Math.max(0, lastAt + everyMs - performance.now()));
-      lastAt = performance.now();
-      return null;
-    };
-    return (await turn(caller, begin)) ?? askNow(address, form, caller);
+    return inTurn(caller, () => check(caller.isWanted), () => askNow(address, form, caller));
   };
 }
 
-async function partsOf(response: Response): Promise<Parts> {
+async function partsOf(response: Response, longest: number): Promise<Parts> {
   const parts: Parts = [];
   let size = 0;
   for await (const part of response.body ?? []) {
     parts.push(part);
     size += part.length;
-    if (size > LONGEST_ANSWER) throw new TooLong();
+    if (size > longest) throw new TooLong();
   }
   return parts;
 }

@@ -2,7 +2,7 @@ import type { LatLng } from '../../lib/geo.ts';
 import type { Records } from '../database.ts';
 import type { Place, Streets } from '../streets.ts';
 import { addressFinder } from './addresses.ts';
-import { noteAsker, serviceAsker, unread } from './ask.ts';
+import { noteAsker, pace, serviceAsker } from './ask.ts';
 import { keptAnswers } from './kept-answers.ts';
 import { lookAhead } from './look-ahead.ts';
 import { mapSquares } from './map-squares.ts';
@@ -11,7 +11,7 @@ import { kindDescribed, kindMeant, kindNamed } from './place-kinds.ts';
 import { placesByKind } from './places-by-kind.ts';
 import { placesByName } from './places-by-name.ts';
 import { controlsWithin, nearestOf, type OnRoad, readRoads, ROAD_SELECTIONS } from './roads.ts';
-import { waysInThread } from './route-thread.ts';
+import { routeAskers, waysInThreads } from './route-thread.ts';
 import type { PublicServices } from './services.ts';
 import { squareAt, squaresAround } from './squares.ts';
 
@@ -68,7 +68,7 @@ export function realStreets(services: PublicServices, records: Records): Streets
   }
 
   return {
-    ways: waysInThread(services.osrm, serviceAsker(ROUTE_MS, A_SECOND_MS, unread), ahead.remember),
+    ways: waysInThreads(services.osrm, routeAskers(ROUTE_MS, pace(A_SECOND_MS)), ahead.remember),
     setOut: ahead.setOut,
     async placesCalled(words, at, { radiusM, isPrivate }) {
       const meant = kindMeant(words);
@@ -83,7 +83,7 @@ export function realStreets(services: PublicServices, records: Records): Streets
       if (meant) return byKind(at, radiusM, meant);
       return words ? byName(words, at, radiusM) : whateverIsNear(at, radiusM);
     },
-    addressAt: addressFinder(services.nominatim, serviceAsker(SOON_MS, A_SECOND_MS), kept),
+    addressAt: addressFinder(services.nominatim, serviceAsker(SOON_MS, pace(A_SECOND_MS)), kept),
     async roadAt(at, heading) {
       ahead.passing(at, heading);
       await roads.need(squareAt(at));

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import type { MessagePort } from 'node:worker_threads';
 import type { LngLat } from '../../lib/geo.ts';
+import { isHeavyJson } from '../../lib/json-weight.ts';
 import { remember as keepLatest } from '../bounded-cache.ts';
 import type { RouteRequest } from '../routing/route-option.ts';
 import { type Answer, nobodyKnows, type Parts, TooLong } from './ask.ts';
@@ -22,9 +23,14 @@ export type Told = Answer<Parts> | null;
 
 const finderFor = keepLatest(2, (osrm: string) => osrm, routeFinder);
 
+/** More than ways across a continent have. Each takes some thirty bytes of memory, and no limit ends a thread while it parses. */
+const MOST_VALUES = 8_000_000;
+
 function parse(json: Parts): unknown {
+  const bytes = Buffer.concat(json);
+  if (isHeavyJson(bytes, MOST_VALUES)) throw new TooLong();
   try {
-    return JSON.parse(Buffer.concat(json).toString());
+    return JSON.parse(bytes.toString());
   } catch {
     throw nobodyKnows('no readable answer');
   }

@@ -1,82 +1,93 @@
-import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads';
+import { distanceBetween } from '../../lib/geo.ts';
 import type { RouteRequest } from '../routing/route-option.ts';
+import { searchThread, ThreadEnded, waitingRoom } from '../routing/search-thread.ts';
 import type { Caller } from '../streets.ts';
-import { oneByOne } from '../turns.ts';
-import { type Ask, nobodyKnows, type Parts, TooLong } from './ask.ts';
+import { fewAtOnce, oneByOne } from '../turns.ts';
+import { type Ask, LONGEST_ANSWER, type pace, type Parts, serviceAsker, TooLong, unread } from './ask.ts';
 import type { OfferedWay } from './look-ahead.ts';
 import type { Order, Said, Told } from './route-orders.ts';
 
-/** The longest answer needs half of it. */
-const MEMORY = { maxOldGenerationSizeMb: 700 };
-/** A thread that nobody has needed for so long gives its memory back. */
-const REST_MS = 5 * 60_000;
+/** A day's drive. */
+const NEAR_M = 800_000;
+/** In bytes. A few places are near each other, and far apart by any road. */
+const LONGEST_NEAR = 5_000_000;
+const MOST_OF_NETWORK = { near: 20, far: 8 };
+/** Far ways come faster than they are read, and each takes a hundred megabytes meanwhile. */
+const MOST_FAR = 2;
 
-let worker: Worker | null = null;
-let resting: NodeJS.Timeout | undefined;
-
-function start(): Worker {
-  const started = new Worker(new URL('route-thread.mjs', import.meta.url), { resourceLimits: MEMORY });
-  // It ends when it runs out of memory. The next request gets a new one.
-  started.on('error', (error) => console.error('[backend] the thread for real routes ended:', error.message));
-  started.on('exit', () => {
-    if (worker === started) worker = null;
-  });
-  // Last, since a listener would keep the process from ending again.
-  started.unref();
-  return started;
+interface Askers {
+  near: Ask<Parts>;
+  far: Ask<Parts>;
 }
 
-function order(what: Order): Worker {
-  const asked = (worker ??= start());
-  asked.postMessage(what, [what.port]);
-  clearTimeout(resting);
-  resting = setTimeout(() => {
-    void worker?.terminate();
-    worker = null;
-  }, REST_MS).unref();
-  return asked;
-}
+/** When the service needs too long for far ways, it may still know the near ones. */
+export const routeAskers = (timeoutMs: number, inTurn: ReturnType<typeof pace>): Askers => ({
+  near: serviceAsker(timeoutMs, inTurn, unread, LONGEST_NEAR),
+  far: serviceAsker(timeoutMs, inTurn, unread, LONGEST_ANSWER),
+});
 
-/** Gives what the thread says next. It fails when the thread has ended, also at an earlier time. */
-function listenTo(port: MessagePort, asked: Worker): () => Promise<Said> {
-  const ended = new Promise<never>((_, reject) => {
-    port.once('close', () => {
-      // It takes a while to go, and nobody else should ask it. Another one may have begun by now.
-      if (worker === asked) worker = null;
-      reject(nobodyKnows('an answer was too much'));
-    });
-  });
-  return () => Promise.race([ended, new Promise<Said>((resolve) => port.once('message', resolve))]);
-}
+type Found = Exclude<Said, { address: string }>;
 
-/** Ways across a continent take long to read and to write, so a thread does both; here the service is only asked. */
-export function waysInThread(osrm: string, ask: Ask<Parts>, remember: (ways: OfferedWay[]) => void) {
+/** Reading and writing a way takes long, so a thread does both; here the service is only asked. */
+function wayReader(osrm: string, ask: Ask<Parts>) {
+  const begin = searchThread<Omit<Order, 'port'>, Said, Told>(new URL('route-thread.mjs', import.meta.url));
   const reading = oneByOne();
-  return async (request: RouteRequest, caller: Caller): Promise<Buffer | null> => {
-    const { port1: port, port2 } = new MessageChannel();
+
+  return async function find(request: RouteRequest, caller: Caller, isRepeated = false): Promise<Found | null> {
+    const talk = begin({ osrm, request });
+    let isBeingRead = false;
+    let told: Told | undefined;
     try {
-      const next = listenTo(port, order({ osrm, request, port: port2 }));
-      let said = await next();
+      let said = await talk.next();
       while ('address' in said) {
-        const told: Told = await ask(said.address, { caller }).catch((error: unknown) => {
+        told = await ask(said.address, { caller }).catch((error: unknown) => {
           if (error instanceof TooLong) return null;
           throw error;
         });
         const read = await reading(caller, async () => {
           if (!caller.isWanted()) return null;
+          isBeingRead = true;
           // Given away, not copied.
-          port.postMessage(told, told?.json.map(({ buffer }) => buffer));
-          return next();
+          talk.tell(told!, told?.json.map(({ buffer }) => buffer));
+          const next = await talk.next();
+          isBeingRead = false;
+          return next;
         });
         if (!read) return null;
         said = read;
       }
-      if ('failure' in said) throw Object.assign(new Error(said.failure), { status: said.status });
-      remember(said.ways);
-      return said.answer && Buffer.from(said.answer.buffer);
+      if (told === null && 'failure' in said) throw new TooLong();
+      return said;
+    } catch (error) {
+      // Whoever's answer was too much for the thread, it wasn't this one.
+      if (error instanceof ThreadEnded && !isBeingRead && !isRepeated) return find(request, caller, true);
+      throw error;
     } finally {
-      port.removeAllListeners('close');
-      port.close();
+      talk.end();
     }
+  };
+}
+
+/** Ways from an OSRM server. Those of a day's drive wait for none that are farther. */
+export function waysInThreads(osrm: string, askers: Askers, remember: (ways: OfferedWay[]) => void) {
+  const [findNear, findFar] = [wayReader(osrm, askers.near), wayReader(osrm, askers.far)];
+  const [enterNear, enterFar] = [waitingRoom(MOST_OF_NETWORK.near), waitingRoom(MOST_OF_NETWORK.far)];
+  const turn = fewAtOnce(MOST_FAR);
+  const far = (request: RouteRequest, caller: Caller) =>
+    enterFar(caller, () => turn(caller, async () => (caller.isWanted() ? findFar(request, caller) : null)));
+  const near = (request: RouteRequest, caller: Caller) =>
+    enterNear(caller, () => findNear(request, caller)).catch((error: unknown) => {
+      if (error instanceof TooLong) return far(request, caller);
+      throw error;
+    });
+
+  return async (request: RouteRequest, caller: Caller): Promise<Buffer | null> => {
+    const { origin, destination } = request;
+    const isNear = distanceBetween(origin.lat, origin.lng, destination.lat, destination.lng) <= NEAR_M;
+    const found = await (isNear ? near : far)(request, caller);
+    if (!found) return null;
+    if ('failure' in found) throw Object.assign(new Error(found.failure), { status: found.status });
+    remember(found.ways);
+    return found.answer && Buffer.from(found.answer.buffer);
   };
 }

@@ -1,7 +1,7 @@
 import { performance } from 'node:perf_hooks';
 import { expect, test } from 'vitest';
 import type { LatLng } from '../../lib/geo.ts';
-import { waysInThread } from './route-thread.ts';
+import { waysInThreads } from './route-thread.ts';
 import { routeFinder } from './routes.ts';
 
 const wishes = { heading: null, hastyTurnSeconds: 0, preferences: { avoidHighways: false, avoidTolls: false }, types: [{ type: 'fastest' as const }], withInstructions: false };
@@ -54,7 +54,8 @@ test('while a far way is read and written, there is time for others', async () =
   const [origin, near, far] = [0, 0.01, 60].map((lng) => ({ lat: 50, lng })) as [LatLng, LatLng, LatLng];
   const json = (to: LatLng, points: number) => new TextEncoder().encode(JSON.stringify(answerTo(`driving/0,50;${to.lng},50?`, points)));
   const answers = [json(near, 2), json(far, 300_000)];
-  const ways = waysInThread('', async () => ({ status: 200, json: [answers.shift()!] }), () => {});
+  const ask = async () => ({ status: 200, json: [answers.shift()!] });
+  const ways = waysInThreads('', { near: ask, far: ask }, () => {});
   const caller = { network: '', phone: '', isWanted: () => true };
   // The thread has to start first.
   await ways({ ...wishes, origin, destination: near }, caller);

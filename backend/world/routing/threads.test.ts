@@ -44,11 +44,13 @@ test("a day's drive doesn't wait for ways across a continent", async () => {
 test('a way across an ocean is found while the page still waits for it, whatever another phone has asked for', async () => {
   let isWanted = true;
   const far = { ...request(0), types: [{ type: 'fastest' }, { type: 'scenic' }, { type: 'eco' }] } satisfies RouteRequest;
-  const ask = (phone: string, destination: LatLng) => searchRoutes({ ...far, destination }, { network: 'all', phone, isWanted: () => isWanted });
-  const greedy = Array.from({ length: 20 }, (_, i) => ask('greedy', pointAt(here.lat, here.lng, 18 * i, 5_000_000)));
+  const ask = (phone: string, destination: LatLng, isKnown = false) =>
+    searchRoutes({ ...far, destination }, { network: 'all', phone, isKnown, isWanted: () => isWanted });
+  const greedy = Array.from({ length: 20 }, (_, i) => ask('greedy', pointAt(here.lat, here.lng, 18 * i, 5_000_000)).catch(({ status }) => status));
   const begun = performance.now();
-  expect(await ask('modest', { lat: 48.86, lng: 2.35 })).toContain('"routeType":"eco"');
+  expect(await ask('modest', { lat: 48.86, lng: 2.35 }, true)).toContain('"routeType":"eco"');
   expect(performance.now() - begun).toBeLessThan(PAGE_WAITS_MS);
   isWanted = false;
-  await Promise.all(greedy);
+  // Few of them wait, and hold a connection of their network's.
+  expect((await Promise.all(greedy)).filter((answer) => answer === 503)).toHaveLength(12);
 }, 200_000);
