@@ -118,7 +118,9 @@ async function searchCategory(begun: Search, category: Category, words: string):
     if (nearby.length) drawSnapshot(rowsFromCache(rememberPlaces(category, driver, nearby), driver));
     // Nobody has to wait for more of what there is.
     if (isMeant && nearby.some(isMeant)) showPlaces(begun, arrange(nearby));
-    const places = isMeant ? mergePlaces(category, driver, [nearby, (await more).filter(isMeant)]) : nearby;
+    let farther = isMeant ? (await more).filter(isMeant) : [];
+    if (!nearby.length && !farther.length && reply.ok !== false) farther = await placesFartherAway(driver, words, category);
+    const places = farther.length ? mergePlaces(category, driver, [nearby, farther]) : nearby;
     if (places.length) showPlaces(begun, arrange(places));
     else if (reply.ok === false) showTrouble(begun);
     else showNothing(begun, `No ${CATEGORIES[category].label} found nearby.`, [inFilter(begun.query, 'places', 'Search farther away')]);

@@ -212,6 +212,8 @@ async function placeFor(question: string, at: LatLng, streets: Streets): Promise
   const isPrivate = !named || OWN.test(question);
   const isShort = words !== '' && words.split(' ').length <= 3;
   const finds = isShort ? await soon(streets.placesCalled(words, at, { radiusM: PLACES_WITHIN_M, isPrivate }), PLACE_MS) : null;
-  const found = finds?.find(({ name }) => !isCutOff(words, name));
+  // Some village in the world has any name.
+  const isFar = (miles: number) => !isPrivate && miles * METRES_PER_MILE > PLACES_WITHIN_M;
+  const found = finds?.find(({ name, distanceMiles }) => !isFar(distanceMiles) && !isCutOff(words, name));
   return found && { name: found.name, address: found.address || found.type.replaceAll('_', ' '), miles: found.distanceMiles };
 }

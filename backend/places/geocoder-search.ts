@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { readNumber, readPosition, readText } from '../input.ts';
-import type { Streets } from '../streets.ts';
+import type { Place, Streets } from '../streets.ts';
 import { placeNamedIn, whatIsAt } from './place-search.ts';
 
 const MOST_RESULTS = 50;
@@ -24,6 +24,12 @@ function readBox(value: unknown): Box | null {
 
 const isIn = ({ west, north, east, south }: Box, { lat, lng }: LatLng) => lng >= west && lng <= east && lat >= south && lat <= north;
 
+/** The first is meant. Who asks takes the nearest, so what only lies nearer is left out. */
+function whatIsMeant([first, ...others]: Place[], isWanted: (place: Place) => boolean): Place[] {
+  if (!first || !isWanted(first)) return [];
+  return [first, ...others.filter((place) => place.distanceMiles >= first.distanceMiles && isWanted(place))];
+}
+
 /** Places by name, in the form of the public service that pages ask outside. */
 export function geocoderSearchEndpoints(app: Express, streets: Streets): void {
   app.get('/api/korvel-tambo/map/geocoder/search', async (request, response) => {
@@ -36,7 +42,7 @@ export function geocoderSearchEndpoints(app: Express, streets: Streets): void {
     const reach = Math.min(FARTHEST_M, distanceBetween(middle.lat, middle.lng, box.north, box.east));
     const there = placeNamedIn(query);
     const found = there ? await whatIsAt(streets, there, middle) : await streets.placesCalled(query, middle, { radiusM: reach });
-    const wanted = found.filter((place) => bounded !== '1' || isIn(box, place));
+    const wanted = whatIsMeant(found, (place) => bounded !== '1' || isIn(box, place));
     const results = wanted.slice(0, readNumber(limit, 1, MOST_RESULTS) ?? 10).map((place) => ({
       place_id: place.id,
       lat: String(place.lat),

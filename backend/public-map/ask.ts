@@ -24,6 +24,12 @@ export class TooLong extends Error {
 
 export const nobodyKnows = (why: string) => Object.assign(new Error(`The map service doesn't answer: ${why}.`), { status: 503 });
 
+/** Fails when the answer takes longer. Whoever asks again gets it then. */
+export function inTime<T>(patienceMs: number, answer: T | Promise<T>): Promise<T> {
+  const late = new Promise<never>((_, reject) => setTimeout(reject, patienceMs, nobodyKnows('it takes its time')).unref());
+  return Promise.race([answer, late]);
+}
+
 const asking = new AsyncLocalStorage<Asker>();
 /** Notes whose request it is that services are asked for, so that nobody who asks for all the world keeps others waiting. */
 export const noteAsker: RequestHandler = (request, _response, next) => asking.run(askerOf(request), next);

@@ -1,4 +1,4 @@
-import { nobodyKnows, type Ask } from './ask.ts';
+import { type Ask, inTime, nobodyKnows } from './ask.ts';
 import type { KeptAnswers } from './kept-answers.ts';
 import { type Box, boxesOver, boxOf, type Square } from './squares.ts';
 
@@ -19,12 +19,25 @@ export interface Element {
   tags?: Partial<Record<string, string>>;
 }
 
-interface Layer<T> {
-  name: string;
+interface Wanted {
   /** What is asked for, each with its filters, as in `way["highway"]`. */
   selections: string[];
   /** `geom` for lines, `center` for places. */
   shape: 'geom' | 'center';
+}
+
+/** What the map has in some areas, each a box or a circle as the map data service writes them. */
+export async function askMap(overpass: string, ask: Ask, { selections, shape, areas }: Wanted & { areas: string[] }): Promise<Element[]> {
+  const parts = areas.flatMap((area) => selections.map((selection) => `${selection}(${area});`));
+  const { status, json } = await ask(overpass, { form: { data: `[out:json][timeout:25];(${parts.join('')});out tags ${shape} qt;` } });
+  const { elements, remark } = json as { elements?: Element[]; remark?: string };
+  // With a remark, the service has given up half way.
+  if (status !== 200 || !elements || remark) throw nobodyKnows(remark ?? `status ${status}`);
+  return elements;
+}
+
+interface Layer<T> extends Wanted {
+  name: string;
   /** What a square has of the elements of many. */
   read: (elements: Element[], box: Box) => T[];
 }
@@ -43,14 +56,8 @@ export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { n
   };
 
   async function fetchAll(squares: Square[]): Promise<void> {
-    const parts = boxesOver(squares).flatMap(({ south, west, north, east }) => {
-      const box = [south, west, north, east].map((degrees) => degrees.toFixed(6)).join();
-      return selections.map((selection) => `${selection}(${box});`);
-    });
-    const { status, json } = await ask(overpass, { form: { data: `[out:json][timeout:25];(${parts.join('')});out tags ${shape} qt;` } });
-    const { elements, remark } = json as { elements?: Element[]; remark?: string };
-    // With a remark, the service has given up half way.
-    if (status !== 200 || !elements || remark) throw nobodyKnows(remark ?? `status ${status}`);
+    const areas = boxesOver(squares).map(({ south, west, north, east }) => [south, west, north, east].map((degrees) => degrees.toFixed(6)).join());
+    const elements = await askMap(overpass, ask, { selections, shape, areas });
     const near = sortedByBox(elements, squares.map(boxOf));
     const answers = squares.map((square, i) => [square, read(near[i]!, boxOf(square))] as [Square, T[]]);
     for (const [square, found] of answers) hold(square, found, Date.now());
@@ -86,12 +93,12 @@ export function mapSquares<T>(overpass: string, ask: Ask, kept: KeptAnswers, { n
     async need(square: Square): Promise<void> {
       if (known(square)) return;
       fetch([square]);
-      await inTime([coming.get(square)]);
+      await inTime(PATIENCE_MS, coming.get(square));
     },
     /** What there is in all of them. While nobody answers, what is known by now has to do; it fails where even the first is unknown. */
     async all(squares: Square[]): Promise<T[]> {
       fetch(squares);
-      await inTime(squares.map((square) => coming.get(square))).catch((error: unknown) => {
+      await inTime(PATIENCE_MS, Promise.all(new Set(squares.map((square) => coming.get(square))))).catch((error: unknown) => {
         if (!known(squares[0]!)) throw error;
       });
       return squares.flatMap((square) => known(square) ?? []);
@@ -125,11 +132,6 @@ function extentOf({ lat, lon, center, geometry }: Element): Box {
     box.east = Math.max(box.east, point.lon);
   }
   return box;
-}
-
-function inTime(answers: Array<Promise<void> | undefined>): Promise<unknown> {
-  const late = new Promise<never>((_, reject) => setTimeout(reject, PATIENCE_MS, nobodyKnows('it takes its time')).unref());
-  return Promise.race([Promise.all(new Set(answers)), late]);
 }
 
 export type MapSquares<T> = ReturnType<typeof mapSquares<T>>;

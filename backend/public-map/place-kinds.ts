@@ -1,8 +1,8 @@
 /** How far one looks for them, step by step, until enough are found. */
 export const LAYERS = {
   food: { reaches: [3000, 8000], enough: 5 },
-  stops: { reaches: [8000, 16_000], enough: 1 },
-  errands: { reaches: [8000, 16_000], enough: 1 },
+  stops: { reaches: [8000], enough: 1 },
+  errands: { reaches: [8000], enough: 1 },
   parking: { reaches: [1500, 8000], enough: 1 },
   shops: { reaches: [3000, 8000], enough: 5 },
 };
@@ -48,7 +48,7 @@ export const PLACE_KINDS: PlaceKind[] = [
 ];
 
 /** What is a kind of its own to those who type it, and one of many on the map. */
-export const SORTS: Partial<Record<string, { kind: string; fits: RegExp }>> = {
+export const SORTS = new Map<string, { kind: string; fits: RegExp }>(Object.entries({
   coffee: { kind: 'food', fits: /\bcafe\b|coffee/i },
   cafe: { kind: 'food', fits: /\bcafe\b|café/i },
   pizza: { kind: 'food', fits: /pizza|pizzeria/i },
@@ -57,7 +57,7 @@ export const SORTS: Partial<Record<string, { kind: string; fits: RegExp }>> = {
   sushi: { kind: 'food', fits: /sushi|japanese/i },
   kebab: { kind: 'food', fits: /kebab|kebap|döner|turkish/i },
   bakery: { kind: 'shop', fits: /bakery|bäcker|boulanger/i },
-};
+}));
 
 /** Words that add nothing: "a coffee shop near me". */
 const IDLE = new Set('the a an any some in at of near nearest closest next nearby around here me my to for find shop place places office good best cheap cheapest open now'.split(' '));
@@ -71,15 +71,17 @@ export interface Meaning {
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}+/gu) ?? [];
 const singular = (word: string) => word.replace(/ies$/, 'y').replace(/s$/, '');
 
+const isWordFor = ({ words }: PlaceKind, word: string) => [word, singular(word)].some((one) => words.split(' ').includes(one));
+
 /** The kind of place that words mean, if they mean nothing but one; null for names. */
 export function kindMeant(text: string): Meaning | null {
   const typed = wordsOf(text);
   // "shop" alone is a kind, too.
   const words = typed.some((word) => !IDLE.has(word)) ? typed.filter((word) => !IDLE.has(word)) : typed;
   if (!words.length || /\d/.test(text)) return null;
-  const sort = words.length === 1 ? SORTS[singular(words[0]!)] : undefined;
+  const sort = words.length === 1 ? SORTS.get(singular(words[0]!)) : undefined;
   if (sort) return { kind: PLACE_KINDS.find(({ kind }) => kind === sort.kind)!, fits: sort.fits };
-  const kind = PLACE_KINDS.find((one) => words.every((word) => one.words.split(' ').includes(word)));
+  const kind = PLACE_KINDS.find((one) => words.every((word) => isWordFor(one, word)));
   return kind ? { kind } : null;
 }
 
@@ -99,8 +101,8 @@ const inOrder = (words: string[]): Pick<RegExp, 'test'> => ({
 /** "Italian restaurant" means one whose name or cuisine has the other words; null where there is no kind among them. */
 export function kindDescribed(text: string): Meaning | null {
   const words = wordsOf(text).filter((word) => !IDLE.has(word));
-  const kind = PLACE_KINDS.find((one) => words.some((word) => one.words.split(' ').includes(word)));
-  const more = words.filter((word) => !kind?.words.split(' ').includes(word));
+  const kind = PLACE_KINDS.find((one) => words.some((word) => isWordFor(one, word)));
+  const more = words.filter((word) => !kind || !isWordFor(kind, word));
   return kind && more.length ? { kind, fits: inOrder(more) } : null;
 }
 

@@ -1,8 +1,10 @@
 import type { LatLng } from '../../lib/geo.ts';
+import { METRES_PER_MILE } from '../../lib/units.ts';
 import type { Records } from '../database.ts';
+import { milesAway } from '../places/miles-away.ts';
 import type { Place, Streets } from '../streets.ts';
 import { addressFinder } from './addresses.ts';
-import { noteAsker, pace, serviceAsker } from './ask.ts';
+import { inTime, noteAsker, pace, serviceAsker } from './ask.ts';
 import { keptAnswers } from './kept-answers.ts';
 import { lookAhead } from './look-ahead.ts';
 import { mapSquares } from './map-squares.ts';
@@ -25,6 +27,8 @@ const ROUTE_MS = 18_000;
 const MAP_DATA_MS = 30_000;
 /** So far around its middle a town goes. */
 const TOWN_M = 8000;
+/** For what is nowhere near. */
+const FARTHEST_M = 120_000;
 const STOPS = ['fuel', 'food', 'grocery', 'hotels', 'hospital', 'parks'];
 const MOST_NEARBY = 40;
 /** Nobody drives farther beside a road that the map has. */
@@ -51,11 +55,12 @@ export function realStreets(services: PublicServices, records: Records): Streets
   /** "Gas in Kulmbach" means that town. */
   async function inTown(words: string, at: LatLng, radiusM: number): Promise<Place[] | null> {
     const [, what = '', where = ''] = /^(.+?) (?:in|near) (.+)$/i.exec(words.trim()) ?? [];
-    const meant = kindMeant(what);
+    const meant = kindMeant(what) ?? kindDescribed(what);
     if (!meant || kindMeant(where)) return null;
     const places = await byName(where, at, radiusM);
     const town = places.find(({ kind }) => kind === 'town') ?? places[0];
-    return town ? byKind(town, TOWN_M, meant) : [];
+    const found = town ? await byKind(town, TOWN_M, meant) : [];
+    return found.map((place) => ({ ...place, distanceMiles: milesAway(at, place) }));
   }
 
   /** What drivers stop for most. */
@@ -67,22 +72,34 @@ export function realStreets(services: PublicServices, records: Records): Streets
     return found.flat().sort((a, b) => a.distanceMiles - b.distanceMiles).slice(0, MOST_NEARBY);
   }
 
+  const isWithin = (radiusM: number) => (place: Place) => place.distanceMiles * METRES_PER_MILE <= radiusM;
+
+  const called: Streets['placesCalled'] = async (words, at, { radiusM, isPrivate }) => {
+    const meant = kindMeant(words);
+    if (meant) return byKind(at, FARTHEST_M, meant);
+    if (isPrivate) return [];
+    const inThatTown = await inTown(words, at, radiusM);
+    if (inThatTown) return inThatTown;
+    const found = await byName(words, at, radiusM);
+    const described = found.some(isWithin(radiusM)) ? null : kindDescribed(words);
+    if (!described) return found;
+    const fitting = await byKind(at, FARTHEST_M, described).catch((error: unknown) => {
+      if (!found.length) throw error;
+    });
+    return fitting?.length ? fitting : found;
+  };
+
+  const around: Streets['placesAround'] = async (at, radiusM, { kind, words = '' }) => {
+    const meant = kind ? { kind: kindNamed(kind)! } : kindMeant(words);
+    if (meant) return byKind(at, radiusM, meant);
+    return words ? (await byName(words, at, radiusM)).filter(isWithin(radiusM)) : whateverIsNear(at, radiusM);
+  };
+
   return {
     ways: waysInThreads(services.osrm, routeAskers(ROUTE_MS, pace(A_SECOND_MS)), ahead.remember),
     setOut: ahead.setOut,
-    async placesCalled(words, at, { radiusM, isPrivate }) {
-      const meant = kindMeant(words);
-      if (meant) return byKind(at, radiusM, meant);
-      if (isPrivate) return [];
-      const found = (await inTown(words, at, radiusM)) ?? (await byName(words, at, radiusM));
-      const described = found.length ? null : kindDescribed(words);
-      return described ? byKind(at, radiusM, described) : found;
-    },
-    async placesAround(at, radiusM, { kind, words = '' }) {
-      const meant = kind ? { kind: kindNamed(kind)! } : kindMeant(words);
-      if (meant) return byKind(at, radiusM, meant);
-      return words ? byName(words, at, radiusM) : whateverIsNear(at, radiusM);
-    },
+    placesCalled: (words, at, wishes) => inTime(SOON_MS, called(words, at, wishes)),
+    placesAround: (at, radiusM, wanted) => inTime(SOON_MS, around(at, radiusM, wanted)),
     addressAt: addressFinder(services.nominatim, serviceAsker(SOON_MS, pace(A_SECOND_MS)), kept),
     async roadAt(at, heading) {
       ahead.passing(at, heading);

@@ -2,10 +2,12 @@ import { outside } from '../../browser/page/addresses.ts';
 import { ownPlace } from '../../browser/records/fixed-places.ts';
 import { askJson } from '../../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { plainWords } from '../../lib/plain-words.ts';
 import type { DriveDestination } from '../state/route.ts';
 
-/** Degrees around the driver: first the town, then the region, then everywhere. */
-const REACHES = [0.65, 2.5, null];
+/** Degrees around the driver: first the town, then the region, then everywhere, from there on. */
+const REGION = 2.5;
+const REACHES = [0.65, REGION, Infinity];
 const ANSWERED_MS = 20_000;
 
 interface FoundPlace {
@@ -15,16 +17,13 @@ interface FoundPlace {
   type?: string;
 }
 
-function addressOf(query: string, at: LatLng, reach: number | null): string {
+function addressOf(query: string, at: LatLng, reach: number): string {
   const asked = new URLSearchParams({ format: 'json', limit: '8', addressdetails: '1', q: query });
-  if (reach !== null) {
-    asked.set('bounded', '1');
-    asked.set('viewbox', [at.lng - reach, at.lat + reach, at.lng + reach, at.lat - reach].join(','));
-  }
+  const beside = Math.min(reach, REGION);
+  asked.set('viewbox', [at.lng - beside, at.lat + beside, at.lng + beside, at.lat - beside].join(','));
+  if (reach === beside) asked.set('bounded', '1');
   return `${outside.geocoder}/search?${asked}`;
 }
-
-const wordsOf = (text: string): string[] => text.toUpperCase().normalize('NFKD').replace(/\p{M}/gu, '').match(/[\p{L}\p{N}]+/gu) ?? [];
 
 const TOWNS = ['city', 'town', 'village', 'hamlet', 'suburb', 'administrative'];
 
@@ -33,8 +32,8 @@ const TOWNS = ['city', 'town', 'village', 'hamlet', 'suburb', 'administrative'];
  * nor its sports club, which is called after it.
  */
 export function namedSo<T extends { name: string; type?: string }>(places: T[], query: string): T[] {
-  const typed = wordsOf(query);
-  const ownWords = ({ name }: T) => wordsOf(name.split(',')[0]!);
+  const typed = plainWords(query);
+  const ownWords = ({ name }: T) => plainWords(name.split(',')[0]!);
   const called = places.filter((place) => typed.every((word) => ownWords(place).includes(word)));
   const towns = called.filter((place) => TOWNS.includes(place.type ?? '') && ownWords(place).length === typed.length);
   return [towns, called].find((those) => those.length) ?? places;

@@ -1,5 +1,6 @@
 import { fetchForwardRoute } from '../../browser/forward-route.ts';
 import { askJson, isUnanswered } from '../../browser/requests.ts';
+import { isFarAway } from '../../lib/far-away.ts';
 import { distanceBetween, type LatLng, type LngLat } from '../../lib/geo.ts';
 import { TURNS_AT_ONCE_MPS } from '../../lib/route/directions.ts';
 import { courseOf } from '../../lib/route/follow-route.ts';
@@ -199,6 +200,7 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
       holdDestination(dest);
     } else {
       nameFoundPlace(dest.name);
+      if (!own && isFarAway(at, dest)) window.__KT_VOICE_AUTO_START_ROUTE__ = false;
       await fetchRoute(dest);
     }
   } catch (error) {

@@ -2,7 +2,8 @@ import { kt2 } from '../../browser/kt2.ts';
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
-import { distanceBetween } from '../../lib/geo.ts';
+import { isFarAway } from '../../lib/far-away.ts';
+import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { Destination } from '../../lib/route/route-record.ts';
 import { readReply } from '../../lib/speech/answers.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
@@ -70,14 +71,20 @@ export async function tellHowFar(name: string, isOffered?: () => boolean): Promi
     if (isOffered?.() === false) return;
     if (place === 'none') return tell(`I could not find ${text}.`);
     if (!here?.lat) return tell('Waiting for GPS. Try again in a moment.');
-    const distance = distanceWords(distanceBetween(here.lat, here.lng, place.lat, place.lng));
-    const line = `${place.name} is about ${distance} away in a straight line.`;
-    if (saved && !isOffered) tell(line);
-    else askDriver(`${line} Should I go there?`, { yes: () => void lead(place.name, place), elsewhere: leadTo });
+    if (saved && !isOffered) tell(awayLine(here, place));
+    else offerByDistance(here, place);
   } catch {
     tell("I can't tell how far that is right now.");
   }
 }
+
+function awayLine(here: LatLng, place: Destination): string {
+  const distance = distanceWords(distanceBetween(here.lat, here.lng, place.lat, place.lng));
+  return `${place.name} is about ${distance} away in a straight line.`;
+}
+
+const offerByDistance = (here: LatLng, place: Destination) =>
+  askDriver(`${awayLine(here, place)} Should I go there?`, { yes: () => void lead(place.name, place), elsewhere: leadTo });
 
 const NO_NAME = /\b(?:it|this|that|me|you)\b/i;
 
@@ -139,6 +146,11 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
     if (isAsked) {
       offerSearch('', text, found);
       return failed('not asked to go');
+    }
+    const here = driverPlace();
+    if (!saved && here && isFarAway(here, found)) {
+      offerByDistance(here, found);
+      return failed('far away');
     }
     return await start(found, isWanted);
   } catch (error) {
