@@ -2,6 +2,7 @@ import type { LatLng } from '../../lib/geo.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import type { Records } from '../database.ts';
 import { milesAway } from '../places/miles-away.ts';
+import { soon } from '../soon.ts';
 import type { Place, Streets } from '../streets.ts';
 import { addressFinder } from './addresses.ts';
 import { inTime, noteAsker, pace, serviceAsker } from './ask.ts';
@@ -23,6 +24,8 @@ export { noteAsker };
 const A_SECOND_MS = 1050;
 /** Pages wait ten seconds for places, and twenty for a first route. */
 const SOON_MS = 9000;
+/** So that what is known by then still comes soon enough. */
+const ANSWER_MS = 8000;
 const ROUTE_MS = 18_000;
 const MAP_DATA_MS = 30_000;
 /** So far around its middle a town goes. */
@@ -78,15 +81,16 @@ export function realStreets(services: PublicServices, records: Records): Streets
     const meant = kindMeant(words);
     if (meant) return byKind(at, FARTHEST_M, meant);
     if (isPrivate) return [];
+    const until = Date.now() + ANSWER_MS;
     const inThatTown = await inTown(words, at, radiusM);
     if (inThatTown) return inThatTown;
     const found = await byName(words, at, radiusM);
     const described = found.some(isWithin(radiusM)) ? null : kindDescribed(words);
     if (!described) return found;
-    const fitting = await byKind(at, FARTHEST_M, described).catch((error: unknown) => {
-      if (!found.length) throw error;
-    });
-    return fitting?.length ? fitting : found;
+    const fitting = byKind(at, FARTHEST_M, described);
+    // What is known by then goes to who waits.
+    const known = found.length ? await soon(fitting, until - Date.now()) : await fitting;
+    return known?.length ? known : found;
   };
 
   const around: Streets['placesAround'] = async (at, radiusM, { kind, words = '' }) => {

@@ -118,8 +118,16 @@ function searchAround(query: string, at: LatLng, radius: number, isForgiving: bo
   if (!wordsOf(query).length) return [];
   const matches = matcher(query, isForgiving);
   const found = look((cell) => [...streetsOf(cell, matches), ...placesOf(cell).filter(matches)]);
-  const towns = town ? [] : townsAround(at, radius).filter(matches);
+  const towns = town ? [] : townsCalled(query, at, radius, isForgiving);
   return [...found, ...towns.map((one) => withDistance(one, at))].sort(bestFirst(query)).slice(0, MOST_RESULTS);
+}
+
+/** Unless one is near, a town is known far away, too, by its whole name. */
+function townsCalled(query: string, at: LatLng, radius: number, isForgiving: boolean): Found[] {
+  const matches = matcher(query, isForgiving);
+  const near = townsAround(at, radius).filter(matches);
+  const isWhole = isForgiving || wordsOf(query).some(isTownName);
+  return near.length || !isWhole ? near : townsAround(at, FARTHEST_TOWN_M).filter(matches);
 }
 
 function bestFirst(query: string): (a: Result, b: Result) => number {
