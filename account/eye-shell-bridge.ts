@@ -1,6 +1,7 @@
 import { announce } from '../browser/events.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { SHARED_PROFILE_KEY } from '../lib/driver-profile.ts';
+import { own } from '../lib/own.ts';
 
 const KEYS = {
   shellProfile: SHARED_PROFILE_KEY,
@@ -161,7 +162,7 @@ function getEyePermissions(): EyeAbilityRecord {
 
 function setEyePermission(key: string, isOn: unknown): { ok: true; permission: Ability } | { ok: false; error: 'unknown_permission' } {
   const abilities = getEyePermissions();
-  const permission = Object.hasOwn(abilities, key) ? abilities[key] : undefined;
+  const permission = own(abilities, key);
   if (!permission) return { ok: false, error: 'unknown_permission' };
   permission.enabled = Boolean(isOn);
   write(KEYS.eyePrefs, abilities);

@@ -1,6 +1,7 @@
 import type { RequestHandler } from 'express';
 import { boundedBodies, takeJson } from '../gateway/request-bodies.ts';
 import { LARGEST_REPORT_BODY } from '../lib/media/upload-size.ts';
+import { own } from '../lib/own.ts';
 import { networkOf } from './room.ts';
 
 /**
@@ -27,6 +28,6 @@ const MOST_HELD_BYTES = 256_000_000;
 export function requestBodies(): RequestHandler[] {
   const readers = Object.fromEntries(Object.entries(SIZES).map(([size, limit]) => [size, takeJson(limit)]));
   const take: RequestHandler = (request, response, next) =>
-    readers[LARGE_PATHS[request.path.replace(/^\/api\/korvel-tambo/, '')] ?? 'usual']!(request, response, next);
+    readers[own(LARGE_PATHS, request.path.replace(/^\/api\/korvel-tambo/, '')) ?? 'usual']!(request, response, next);
   return [boundedBodies(MOST_HELD_BYTES, networkOf), take];
 }

@@ -108,6 +108,8 @@ test('a town that is named is where the search looks, and no other has the addre
   const [there] = await find(home, 'lat=42.3601&lng=-71.0589');
   expect(await find(home, 'lat=42.9&lng=-71.6')).toMatchObject([{ lat: there.lat, lng: there.lng }]);
   expect(await find('12 Willow Court, Goldbrook', 'lat=42.3601&lng=-71.0589')).toEqual([]);
+  // By its name a town is found farther away than other places.
+  expect((await find('goldbrook', 'lat=42.3601&lng=-71.0589'))[0]).toMatchObject({ name: 'Goldbrook', kind: 'town' });
   const { results } = await ask(`/search/suggest?q=gas+in+glenford&lat=42.3601&lng=-71.0589&radius=120000&mode=all`);
   expect(results.length).toBeGreaterThan(3);
   for (const { kind, address } of results) expect([kind, address]).toEqual(['fuel', expect.stringMatching(/, Glenford$/)]);
@@ -129,6 +131,11 @@ test.each([[26.0086, -116.8822], [31.1553, -115.4206], [31.6016, -113.1182]])('a
 
 test('who goes to the first place found gets none that only resembles what was asked for', async () => {
   expect((await ask(`/search/suggest?q=burger+king&${around}`)).results).toEqual([]);
+});
+
+test('a report may bring any word', async () => {
+  const report = { type: 'constructor', ...here };
+  expect(await ask('/road/traffic-controls/report', report, 'POST', { 'X-Device-Id': driver })).toEqual({ ok: true });
 });
 
 test('limits are those of the street under the driver; some are estimated, some unknown', async () => {

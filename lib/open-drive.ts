@@ -1,4 +1,5 @@
 import { type LatLng, pointAt } from './geo.ts';
+import { own } from './own.ts';
 import type { RouteOption } from './route/route-option.ts';
 import type { SelectedRoute } from './route/route-record.ts';
 import type { RouteStep } from './route/route-step.ts';
@@ -25,7 +26,7 @@ const MOODS: Record<string, Mood> = {
   loop: { label: 'Loop Drive', startName: 'Loop Drive', wants: 'scenic', mph: 32 },
 };
 
-export const moodOf = (name: string): Mood | undefined => (Object.hasOwn(MOODS, name) ? MOODS[name] : undefined);
+export const moodOf = (name: string): Mood | undefined => own(MOODS, name);
 
 /** Where an open drive ends. Its destination is named after the drive, and has this in place of an address. */
 export const DRIVE_END = { loop: 'Return to start', wayBack: 'Open Drive start point', elsewhere: 'Open Drive' } as const;

@@ -1,4 +1,5 @@
 import { angleBetween, bearingBetween, distanceBetween, type LatLng } from './geo.ts';
+import { own } from './own.ts';
 
 /** A traffic light, sign or crossing at a point. */
 export interface TrafficControl extends LatLng {
@@ -37,7 +38,7 @@ export function cleanControl(record: object): TrafficControl | null {
   const lat = Number(raw['lat'] ?? raw['latitude'] ?? Number.NaN);
   const lng = Number(raw['lng'] ?? raw['lon'] ?? raw['longitude'] ?? Number.NaN);
   const named = String(raw['type'] || raw['controlType'] || raw['kind'] || '').toLowerCase();
-  const type = Object.hasOwn(SYNONYMS, named) ? SYNONYMS[named]! : named;
+  const type = own(SYNONYMS, named) ?? named;
   return Number.isFinite(lat) && Number.isFinite(lng) && Object.hasOwn(BADGES, type) ? { ...raw, lat, lng, type } : null;
 }
 

@@ -1,4 +1,5 @@
 import { deviceStore } from '../browser/storage.ts';
+import { own } from '../lib/own.ts';
 import { CATEGORY_RULES, KNOWN_BRANDS } from './brand-words.ts';
 import { placeKey, plainText } from './merge-places.ts';
 import type { Place, PlaceItem } from './place.ts';
@@ -31,10 +32,6 @@ interface BrandMatch {
 }
 
 type PreferredPlace = Place & { korvelPreferenceV101: BrandMatch };
-
-function own<T>(record: Record<string, T> | undefined, name: string): T | undefined {
-  return record && Object.hasOwn(record, name) ? record[name] : undefined;
-}
 
 const plainWords = (...texts: unknown[]) => plainText(texts.filter(Boolean).join(' ').replaceAll('&', ' and '));
 

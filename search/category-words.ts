@@ -1,3 +1,5 @@
+import { own } from '../lib/own.ts';
+
 /**
  * The six kinds of place that are searched around the driver.
  * A query that is one of the `aliases` asks for the category; the first one that has the alias wins.
@@ -64,6 +66,5 @@ const OTHER_NAMES: Record<string, Category> = {
 /** The category that a name stands for, or null for filter modes and any other text. */
 export function categoryNamed(name: string): Category | null {
   const plain = name.toLowerCase();
-  if (Object.hasOwn(OTHER_NAMES, plain)) return OTHER_NAMES[plain]!;
-  return Object.hasOwn(CATEGORIES, plain) ? (plain as Category) : null;
+  return own(OTHER_NAMES, plain) ?? (Object.hasOwn(CATEGORIES, plain) ? (plain as Category) : null);
 }

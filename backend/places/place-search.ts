@@ -1,5 +1,6 @@
 import type { Express } from 'express';
 import type { LatLng } from '../../lib/geo.ts';
+import { own } from '../../lib/own.ts';
 import { readNumber, readPosition, readText } from '../input.ts';
 import type { Place, Streets } from '../streets.ts';
 import { milesAway } from './miles-away.ts';
@@ -22,7 +23,7 @@ export function placeSearchEndpoints(app: Express, streets: Streets): void {
     const at = readPosition(request.query);
     if (!at) return void response.status(400).json({ ok: false, error: 'invalid_position' });
     const radius = readNumber(request.query.radius, 0, 50_000) ?? 8000;
-    const kind = CATEGORIES[String(request.query.mode)];
+    const kind = own(CATEGORIES, String(request.query.mode));
     const words = readText(request.query.q) ?? undefined;
     response.json({ ok: true, results: await streets.placesAround(at, radius, kind ? { kind } : { words }) });
   });

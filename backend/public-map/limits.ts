@@ -1,3 +1,4 @@
+import { own } from '../../lib/own.ts';
 import { MPH_PER_KMH } from '../../lib/units.ts';
 
 /** Miles per hour; null where nobody has noted the sign. */
@@ -21,4 +22,4 @@ const USUAL: Partial<Record<string, number>> = {
   residential: 30,
 };
 
-export const usualLimit = (highway: string): number | null => USUAL[highway] ?? null;
+export const usualLimit = (highway: string): number | null => own(USUAL, highway) ?? null;

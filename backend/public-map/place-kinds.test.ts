@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { quickest } from '../../test/kit/quickest.ts';
-import { kindDescribed } from './place-kinds.ts';
+import { kindDescribed, kindMeant } from './place-kinds.ts';
+
+test('a word that every object has is no kind of place', () => {
+  expect(kindMeant('constructor')).toBeNull();
+});
 
 test('other words beside a kind are looked for one behind the other, at once', () => {
   const isFound = (words: string, name: string) => kindDescribed(words)?.fits?.test(name);

@@ -1,3 +1,5 @@
+import { own } from '../../lib/own.ts';
+
 /** How far one looks for them, step by step, until enough are found. */
 export const LAYERS = {
   food: { reaches: [3000, 8000], enough: 5 },
@@ -48,7 +50,7 @@ export const PLACE_KINDS: PlaceKind[] = [
 ];
 
 /** What is a kind of its own to those who type it, and one of many on the map. */
-export const SORTS = new Map<string, { kind: string; fits: RegExp }>(Object.entries({
+export const SORTS: Record<string, { kind: string; fits: RegExp }> = {
   coffee: { kind: 'food', fits: /\bcafe\b|coffee/i },
   cafe: { kind: 'food', fits: /\bcafe\b|café/i },
   pizza: { kind: 'food', fits: /pizza|pizzeria/i },
@@ -57,7 +59,7 @@ export const SORTS = new Map<string, { kind: string; fits: RegExp }>(Object.entr
   sushi: { kind: 'food', fits: /sushi|japanese/i },
   kebab: { kind: 'food', fits: /kebab|kebap|döner|turkish/i },
   bakery: { kind: 'shop', fits: /bakery|bäcker|boulanger/i },
-}));
+};
 
 /** Words that add nothing: "a coffee shop near me". */
 const IDLE = new Set('the a an any some in at of near nearest closest next nearby around here me my to for find shop place places office good best cheap cheapest open now'.split(' '));
@@ -79,7 +81,7 @@ export function kindMeant(text: string): Meaning | null {
   // "shop" alone is a kind, too.
   const words = typed.some((word) => !IDLE.has(word)) ? typed.filter((word) => !IDLE.has(word)) : typed;
   if (!words.length || /\d/.test(text)) return null;
-  const sort = words.length === 1 ? SORTS.get(singular(words[0]!)) : undefined;
+  const sort = words.length === 1 ? own(SORTS, singular(words[0]!)) : undefined;
   if (sort) return { kind: PLACE_KINDS.find(({ kind }) => kind === sort.kind)!, fits: sort.fits };
   const kind = PLACE_KINDS.find((one) => words.every((word) => isWordFor(one, word)));
   return kind ? { kind } : null;

@@ -75,7 +75,7 @@ export function placesByKind(overpass: string, ask: Ask, kept: KeptAnswers, stre
 function nearest(places: Found[], at: LatLng, radiusM: number): Place[] {
   const sorted = places.map((place) => ({ place, miles: milesAway(at, place) })).sort((a, b) => a.miles - b.miles);
   const within = sorted.filter(({ miles }) => miles * METRES_PER_MILE <= radiusM);
-  const some = [...SORTS.values()].flatMap((sort) =>
+  const some = Object.values(SORTS).flatMap((sort) =>
     within.filter(({ place }) => place.kind === sort.kind && sort.fits.test(`${place.name} ${place.type} ${place.cuisine}`)).slice(0, OF_EACH_SORT),
   );
   const chosen = [...new Set([...some, ...within])].slice(0, MOST_FOUND).sort((a, b) => a.miles - b.miles);

@@ -8,6 +8,7 @@ import {
   narrowingAt,
   nearestPart,
 } from '../../lib/geo.ts';
+import { own } from '../../lib/own.ts';
 import { besideSame } from '../road/beside.ts';
 import type { Control, ControlType, RoadUnder } from '../streets.ts';
 import { type Limit, readLimit, usualLimit } from './limits.ts';
@@ -103,7 +104,7 @@ export function nearestOf(roads: MappedRoad[], at: LatLng, heading: number | nul
   let bestScore = Infinity;
   for (const road of roads) {
     const { points, isOneWay, highway, limits, name, ref } = road;
-    const doubt = DOUBT_M[highway] ?? 0;
+    const doubt = own(DOUBT_M, highway) ?? 0;
     for (let i = 1; i < points.length; i++) {
       const [a, b] = [points[i - 1]!, points[i]!];
       const [x, y] = [(a[0] - at.lng) * lngMetres, (a[1] - at.lat) * METRES_PER_DEGREE];

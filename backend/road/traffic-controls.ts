@@ -1,5 +1,6 @@
 import type { Express, Request, Response } from 'express';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { own } from '../../lib/own.ts';
 import { drivenOnEarlierDay } from '../account/driver-stats.ts';
 import { phoneOf } from '../account/drives.ts';
 import type { Records } from '../database.ts';
@@ -84,7 +85,7 @@ export function trafficControlEndpoints(app: Express, records: Records, streets:
       confidence: readNumber(fields.confidence, 0, 1),
       status: readText(fields.status, 40) ?? 'reported',
     };
-    const known = TYPES[type] ?? type;
+    const known = own(TYPES, type) ?? type;
     const isSame = (other: LatLng & { type: string }) =>
       other.type === known && distanceBetween(at.lat, at.lng, other.lat, other.lng) < SAME_CONTROL_M;
     // Pages report what they got from here, too.

@@ -1,6 +1,7 @@
 import type { MapGeoJSONFeature, Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
 import { angleBetween, type LngLat, METRES_PER_DEGREE, narrowingAt, nearestPart } from '../../lib/geo.ts';
+import { own } from '../../lib/own.ts';
 import { lineOf, nearestSegment } from '../../lib/route/route-line.ts';
 
 /** Reading the drawn map is dear. */
@@ -52,7 +53,7 @@ export function snapToRoad(roads: Road[], { lat, lng, heading, speed }: Driver, 
 
   let best: { score: number; distance: number; at: Flat; heading: number } | null = null;
   for (const road of roads) {
-    const weight = isHeadingReliable ? (CLASS_WEIGHTS[road.class] ?? 1) : 1;
+    const weight = isHeadingReliable ? (own(CLASS_WEIGHTS, road.class) ?? 1) : 1;
     for (const [a, b] of segments(road.line.map(flat))) {
       const at = nearestOn(a, b, driver);
       const distance = between(at, driver);

@@ -4,6 +4,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import type { SavedPlace } from '../../browser/records/one-page-places.ts';
+import { own } from '../../lib/own.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];
@@ -25,7 +26,7 @@ function write(places: unknown): void {
 /** What is put in place of another stands where that stood, unless it is of another kind. */
 function keep(fields: Pick<SavedPlace, 'name' | 'address' | 'icon'>, old?: SavedPlace): boolean {
   const { store } = kt2();
-  const fixed = TYPES[fields.name.toLowerCase()];
+  const fixed = own(TYPES, fields.name.toLowerCase());
   const isSameKind = old && !fixed && !Object.hasOwn(TYPES, old.type);
   const position = old?.address === fields.address && { lat: old.lat, lng: old.lng };
   const place = store?.[fixed ?? 'savePlace']({ ...(isSameKind && old), lat: null, lng: null, ...position, ...fields });

@@ -3,6 +3,7 @@ import { changeEye, changeNav, eyeGet, eyeSave, navGet, navSave } from '../../br
 import { changeShellSetting, readShellSettings, writeShellSettings } from '../../browser/records/shell-settings.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { type EyeSettings, type NavSettings, ROUTE_WISHES } from '../../lib/driver-settings.ts';
+import { own } from '../../lib/own.ts';
 
 /*
  * One screen of settings, kept in the records of several ages: whoever reads one of them finds what the driver chose. All
@@ -127,7 +128,7 @@ interface Writers {
 
 /** Writes a setting into every record that has it. False when the phone has no room for it. */
 function write(key: string, value: unknown, { shell, nav, eye }: Writers): boolean {
-  const places = PLACES[key] ?? { full: key };
+  const places = own(PLACES, key) ?? { full: key };
   if (!shell(key, value)) return false;
   if (places.full) deviceStore.writeJson(FULL_KEY, { ...readFull(), [places.full]: value });
   if (places.navigation) deviceStore.writeJson(NAVIGATION_KEY, { ...readNavigation(), [places.navigation]: value });
@@ -163,6 +164,6 @@ export function settingIsOn(key: string): boolean {
   if (key === 'passive_listening') return kt2().eyeListeningStatus?.().enabled === true;
   const stored = readShellSettings()[key];
   if (stored !== undefined) return Boolean(stored);
-  const { full } = PLACES[key] ?? {};
+  const { full } = own(PLACES, key) ?? {};
   return key === 'eye_awareness' ? eyeGet().korvelEyeAwareness === true : Boolean(full && readFull()[full]);
 }

@@ -1,5 +1,6 @@
 import type { LatLng } from '../../lib/geo.ts';
 import { distanceBetween } from '../../lib/geo.ts';
+import { own } from '../../lib/own.ts';
 import type { TrafficControl } from '../../lib/traffic-control.ts';
 
 /** Signs that this page knows; other producers name some of them otherwise. */
@@ -21,7 +22,7 @@ const SAME_SIGN_M = 15;
 
 export function toRoadControl(record: object): TrafficControl | null {
   const { type: named, lat: givenLat, lng: givenLng } = record as Record<string, unknown>;
-  const type = SYNONYMS[String(named)] ?? String(named);
+  const type = own(SYNONYMS, String(named)) ?? String(named);
   const [lat, lng] = [Number(givenLat ?? Number.NaN), Number(givenLng ?? Number.NaN)];
   return TYPES.includes(type) && Number.isFinite(lat) && Number.isFinite(lng) ? { ...record, type, lat, lng } : null;
 }

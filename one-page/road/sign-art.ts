@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit-html';
+import { own } from '../../lib/own.ts';
 
 /** Shapes stand in whole svg elements, since a template inside one would make them HTML. */
 const SIGNS: Record<string, { label: string; art: TemplateResult }> = {
@@ -52,11 +53,11 @@ const OTHERS: Record<string, { label: string; emoji: string }> = {
 const ANYTHING = { label: 'Hazard', emoji: '⚠️' };
 
 function badgeFor(type: string): (typeof SIGNS)[string] {
-  const { label, emoji } = Object.hasOwn(OTHERS, type) ? OTHERS[type]! : ANYTHING;
+  const { label, emoji } = own(OTHERS, type) ?? ANYTHING;
   return {
     label,
     art: html`<svg width="34" height="34" viewBox="0 0 34 34"><circle cx="17" cy="17" r="15" fill="#0b1b3b" stroke="#fff" stroke-width="2.5" /><text x="17" y="23" text-anchor="middle" font-size="17">${emoji}</text></svg>`,
   };
 }
 
-export const signFor = (type: string) => (Object.hasOwn(SIGNS, type) ? SIGNS[type]! : badgeFor(type));
+export const signFor = (type: string) => own(SIGNS, type) ?? badgeFor(type);

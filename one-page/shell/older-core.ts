@@ -1,5 +1,6 @@
 import { PLACES_KEY } from '../../browser/records/one-page-lists.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { own } from '../../lib/own.ts';
 
 /*
  * The shell's earlier shared core, for pages elsewhere that still load it by name. Everything lies in device storage, and
@@ -110,7 +111,7 @@ const PAGES: Partial<Record<string, string>> = {
   music: '/korvel-tambo-shell/music-v2',
   map: '/kt',
 };
-const pageUrl = (page: string) => (Object.hasOwn(PAGES, page) && PAGES[page]) || '/';
+const pageUrl = (page: string) => own(PAGES, page) ?? '/';
 
 const LINKS = [
   ['map', '🧭', 'Map'],

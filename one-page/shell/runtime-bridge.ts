@@ -1,6 +1,7 @@
 import { byId } from '../../browser/dom.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
+import { own } from '../../lib/own.ts';
 
 const PARTS = [
   'gps',
@@ -84,7 +85,7 @@ function showEye(eye: Part): void {
 /** Lets the page work with an older runtime beside it, where there was one before this script. */
 export function installRuntimeBridge(): void {
   const runtime = (window as { KT?: Record<string, Part | undefined> }).KT;
-  const hookOf = (hook: string) => (Object.hasOwn(bridge.hooks, hook) ? bridge.hooks[hook as PartName] : undefined);
+  const hookOf = (hook: string) => own(bridge.hooks, hook);
   const fail = (message: string): never => {
     console.warn('[KT2] Bridge call failed:', message);
     throw new Error(message);

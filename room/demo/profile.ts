@@ -1,5 +1,6 @@
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { own } from '../../lib/own.ts';
 import { sumsOfPosts } from './console.ts';
 import { showScreen } from './screens.ts';
 import { state } from './state.ts';
@@ -27,7 +28,7 @@ export function renderProfile(): void {
       <section class="card"><h2>Stats</h2>${rowHtml('Posts', posts)} ${rowHtml('Likes', likes)} ${rowHtml('Winks', winks)}</section>
       <section class="card">
         <h2>Mode</h2>
-        ${rowHtml('Current', html`<span class="pill ${MODE_BADGES[profile.mode] ?? 'badge-cyan'}">${profile.mode}</span>`)} ${rowHtml('Radar', radar)}
+        ${rowHtml('Current', html`<span class="pill ${own(MODE_BADGES, profile.mode) ?? 'badge-cyan'}">${profile.mode}</span>`)} ${rowHtml('Radar', radar)}
       </section>
     `,
     body,

@@ -1,3 +1,5 @@
+import { own } from '../../lib/own.ts';
+
 const FRIENDS = { friends: 'friends', friends_family: 'friends' };
 
 /** How modes look: each place knows its own ones, and has a look for all others. */
@@ -10,6 +12,5 @@ const LOOKS = {
 
 export function modeLook(place: keyof typeof LOOKS, mode: string): string {
   const { others, known } = LOOKS[place];
-  const plain = mode.trim().toLowerCase();
-  return Object.hasOwn(known, plain) ? known[plain as keyof typeof known] : others;
+  return own(known, mode.trim().toLowerCase()) ?? others;
 }

@@ -4,6 +4,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
+import { own } from '../../lib/own.ts';
 import { notify, type TransportMode } from './app.ts';
 import { isPathHidden } from './path-layers.ts';
 
@@ -22,7 +23,7 @@ const WORDS: Record<TransportMode, Words> = {
 };
 const REDRAW_MS = 100;
 
-const wordsFor = (mode: string): Words | undefined => (Object.hasOwn(WORDS, mode) ? WORDS[mode as TransportMode] : undefined);
+const wordsFor = (mode: string): Words | undefined => own(WORDS, mode);
 
 /** The route service knows no travel mode, but where the driver stands may have changed. */
 async function recalculate(words: Words | undefined): Promise<void> {

@@ -1,5 +1,6 @@
 import { pageAddress, plainAddress } from '../../browser/page/addresses.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { own } from '../../lib/own.ts';
 import { hopTo } from '../../ui/page-hop.ts';
 import { showToast } from '../../ui/toast.ts';
 import { openCommentView } from './comment-view.ts';
@@ -72,7 +73,7 @@ async function vote(action: 'like' | 'dislike', target: Target, { showVotes }: F
 }
 
 async function share(target: Target): Promise<void> {
-  const name = LINKED_AS[target.type as keyof typeof LINKED_AS] ?? 'post';
+  const name = own(LINKED_AS, target.type) ?? 'post';
   const url = location.origin + plainAddress('road-feed', { [name]: target.id });
   const log = () => void askFeed('feed/interactions', interaction(target, 'share')).catch(() => {});
   if (navigator.share) {
