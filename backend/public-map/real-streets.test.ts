@@ -130,6 +130,8 @@ test('words for a kind of place find that, names find names, and talk stays here
   expect(await find('gasse')).toEqual(['Lange Gasse, Smalltown']);
   expect((await backend.ask(`/search/nearby?mode=fuel&${here}`)).results).toMatchObject([{ kind: 'fuel', hours: '24/7' }]);
 
+  expect(await backend.ask(`/search/nearby?mode=constructor&${here}`)).toMatchObject({ ok: true });
+
   const talk = async (text: string) => (await backend.ask('/korvel-eye/copilot', { text, context: home })).reply;
   const names = () => town.asked.filter((question) => question.startsWith('photon'));
   const before = names();
@@ -150,6 +152,38 @@ test('nobody hears that there is no place of a kind while it is still being look
   };
   expect(await southwards(3000)).toMatchObject({ results: [{ name: 'Tolle Tanke' }] });
   expect(await southwards(7500)).toMatchObject({ ok: false });
+});
+
+test('what is missing nearby is looked for farther away, with few questions', async () => {
+  const { lat, lng } = pointAt(home.lat, home.lng, 180, 60_000);
+  const find = async (words: string) => (await backend.ask(`/search/suggest?q=${words}&lat=${lat}&lng=${lng}`)).results;
+  expect(await find('gas station')).toMatchObject([{ name: 'Tolle Tanke', distanceMiles: expect.closeTo(38, 0) }]);
+  expect(await find('gas')).toHaveLength(1);
+  expect(town.asked).toHaveLength(3);
+  expect(await find('hospital')).toEqual([]);
+  expect(town.asked).toHaveLength(5);
+});
+
+test('who waits for a slow service hears in time that nobody knows yet, and what there is when they ask again', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  town.delayMs = 4000;
+  const { lat, lng } = pointAt(home.lat, home.lng, 180, 60_000);
+  async function find(): Promise<{ answer: Answer; seconds: number }> {
+    const begun = Date.now();
+    let isWaiting = true;
+    const asked = backend.ask(`/search/suggest?q=gas&lat=${lat}&lng=${lng}`).finally(() => (isWaiting = false));
+    const waits = () => isWaiting;
+    while (waits()) {
+      await vi.advanceTimersByTimeAsync(100);
+      for (let i = 0; i < 10; i++) await new Promise(setImmediate);
+    }
+    return { answer: await asked, seconds: (Date.now() - begun) / 1000 };
+  }
+  const first = await find();
+  expect(first.answer.ok).toBe(false);
+  expect(first.seconds).toBeLessThan(10);
+  expect((await find()).answer.results).toMatchObject([{ name: 'Tolle Tanke' }]);
+  expect(town.asked).toHaveLength(3);
 });
 
 test('while a service is gone, what is known goes on; the rest fails soon, and works again later', async () => {

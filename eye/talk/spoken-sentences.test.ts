@@ -77,8 +77,9 @@ beforeEach(async () => {
   vi.stubGlobal('KTVision', {});
   vi.stubGlobal('KTEye', { readMessages: async () => 0 });
   vi.stubGlobal('ktSearchGeocode', async (query: string) => {
-    const names = query === 'coffee' ? ['Corner Mug', 'Elm Cafe'] : query === 'atlantis' ? [] : [query];
-    return { features: names.map((text) => ({ text, center: [-71, 42] })) };
+    const isFar = query === 'hambrug';
+    const names = query === 'coffee' ? ['Corner Mug', 'Elm Cafe'] : query === 'atlantis' ? [] : [isFar ? 'Hamburg' : query];
+    return { features: names.map((text) => ({ text, center: [isFar ? -75 : -71, 42] })) };
   });
   vi.stubGlobal('fetch', async (address: string) => {
     const isAboutWords = !/\/version|\/saved-places\/|\/user\/profile/.test(address);
@@ -102,6 +103,7 @@ const EAT = '“Want me to find somewhere to eat nearby?”';
 test.each<[said: string, ...happens: string[]]>([
   // Ways and places.
   ['Korvel, please open search', 'opens /korvel-tambo-shell/search-v2'],
+  ['take me to Hambrug', '“Searching for hambrug.”', '“Hamburg is about 203 miles away in a straight line. Should I go there?”'],
   [
     'take me to Mill Pond please',
     '“Searching for mill pond.”',

@@ -108,6 +108,13 @@ test('a category shows what is known at once, chosen brands and the typed word f
   await app.until(async () => (await results(app)).includes('The Only One'));
 });
 
+test('a category that has nothing nearby shows what is farther away', async ({ app, service }) => {
+  service.answer = (query) => (query.get('mode') === 'all' ? [place('Far Clinic', 'hospital', 0.9)] : []);
+  await openSearch(app);
+  await type(app, 'hospitals');
+  await app.until(async () => (await results(app)).includes('Far Clinic'));
+});
+
 test('the chosen filter is still chosen after a look at the routes, and no place is listed twice nearby', async ({ app }) => {
   await openSearch(app);
   await app.pass(12);

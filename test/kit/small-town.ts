@@ -40,16 +40,16 @@ const WAYS: Way[] = [
 
 export const smallTown = { home: NODES.home as LatLng, townHall: NODES.townHall as LatLng, farm: NODES.farm as LatLng, lights: NODES.lights as LatLng };
 
-const SELECTION = /(node|way|nwr)\["(\w+)"(?:~"\^\(([^"]+?)\)(\(_link\)\?)?\$"|="(\w+)")\](\["name"\])?\(([-\d.,]+)\);/g;
+const SELECTION = /(node|way|nwr)\["(\w+)"(?:~"\^\(([^"]+?)\)(\(_link\)\?)?\$"|="(\w+)")\](\["name"\])?\((around:)?([-\d.,]+)\);/g;
 
 function overpass(query: string): object {
   const elements = [
     ...names.map((name, id) => ({ type: 'node', id: id + 1, lat: NODES[name].lat, lon: NODES[name].lng, tags: 'tags' in NODES[name] ? NODES[name].tags : {} })),
     ...WAYS.map(({ nodes, tags }, i) => ({ type: 'way', id: 100 + i, tags, geometry: nodes.map((name) => ({ lat: NODES[name].lat, lon: NODES[name].lng })) })),
   ];
-  const wanted = [...query.matchAll(SELECTION)].flatMap(([, type, key, values, , value, named, box]) => {
-    const [south, west, north, east] = box!.split(',').map(Number) as [number, number, number, number];
-    const isIn = ({ lat, lon }: { lat: number; lon: number }) => lat >= south && lat <= north && lon >= west && lon <= east;
+  const wanted = [...query.matchAll(SELECTION)].flatMap(([, type, key, values, , value, named, isRound, area]) => {
+    const [a, b, c, d] = area!.split(',').map(Number) as [number, number, number, number];
+    const isIn = ({ lat, lon }: { lat: number; lon: number }) => (isRound ? distanceBetween(lat, lon, b, c) <= a : lat >= a && lat <= c && lon >= b && lon <= d);
     return elements.filter((element) => {
       const tags = element.tags as Record<string, string | undefined>;
       const tag = tags[key!];
