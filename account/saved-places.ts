@@ -1,12 +1,16 @@
 import './saved-places.css';
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../browser/dom.ts';
+import { storedPosition } from '../browser/position.ts';
 import { whenReady } from '../browser/page/ready.ts';
 import { storedDeviceId } from '../browser/records/device-id.ts';
 import { changeProfilePlace, type KeptPlace, profilePagePlaces } from '../browser/records/fixed-places.ts';
+import { askWhich } from '../browser/records/place-position.ts';
+import { seenByDrivePage } from '../browser/records/runtime-state.ts';
 import { sentLater } from '../browser/records/outbox.ts';
 import { sendWaiting } from '../browser/records/send-outbox.ts';
 import { whenBack } from '../browser/page/when-back.ts';
+import { placePosition } from '../lib/place-position.ts';
 import { showFailure, showToast } from '../ui/toast.ts';
 
 const FIXED_PLACES = [
@@ -75,13 +79,18 @@ async function deleteSavedPlace(type: string, label: string): Promise<void> {
 
 /** Shown at once, and sent as soon as there is a connection. */
 async function keep(type: string, label: string, address: string | null): Promise<void> {
-  changeProfilePlace(type, { label, address });
+  const old = savedAs(type);
+  const isKnown = Boolean(old?.lat) && old?.address === address;
+  changeProfilePlace(type, { label, address, from: isKnown ? null : (seenByDrivePage() ?? placePosition(storedPosition())) });
   places = [...(address ? [{ type, address }] : []), ...placesBut(type)];
   renderSavedPlaces();
   const what = address ? 'saved' : 'removed';
   try {
-    if (!(await sendWaiting('profile place', type))?.ok) showFailure(`${label} not ${what}. Try again.`);
+    const answer = await sendWaiting('profile place', type);
+    if (!answer?.ok) showFailure(`${label} not ${what}. Try again.`);
     await loadSavedPlaces();
+    const place = savedAs(type);
+    if (place?.address === address && !place?.lat && answer?.maybe) askWhich({ type, label, address }, answer.maybe);
   } catch {
     showToast(sentLater(`${label} will be ${what} later.`), { ms: 4000 });
   }

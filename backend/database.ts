@@ -187,6 +187,7 @@ export function openDatabase(file: string, largestBytes = LARGEST_FILE_BYTES): R
     addColumn(database, table, 'network');
   for (const column of ['reporter', 'network']) addColumn(database, 'traffic_controls', column);
   for (const table of ['saved_places', 'vehicles']) addColumn(database, table, 'changed_at', 'INTEGER NOT NULL DEFAULT 0');
+  for (const column of ['lat', 'lng']) addColumn(database, 'saved_places', column, 'REAL');
   addColumn(database, 'driver_profiles', 'times');
   addColumn(database, 'media_files', 'is_measured', 'INTEGER NOT NULL DEFAULT 0');
   for (const table of ['posts', 'feed_comments', 'connections']) addColumn(database, table, 'counts_from', 'INTEGER');

@@ -1,5 +1,7 @@
+import { type Located, whereItWas } from './saved-address.ts';
+
 /** As much of a saved place as tells it from others. */
-export interface ListedPlace {
+export interface ListedPlace extends Located {
   id: string;
   type: string;
   /** ISO text. */
@@ -34,6 +36,7 @@ export function mergePlaces<Place extends ListedPlace>(
   return [...keys].flatMap((key) => {
     const [mine, theirs, before] = [own, accounts, common].map((places) => find(places, key));
     const isOlder = !isSame(theirs, before) && (isOlderHere(key) ?? (mine && theirs && (mine.createdAt ?? '') < (theirs.createdAt ?? '')));
-    return (isOlder || isSame(mine, before) ? theirs : mine) ?? [];
+    const [newer, older] = isOlder || isSame(mine, before) ? [theirs, mine] : [mine, theirs];
+    return newer ? whereItWas(newer, older) : [];
   });
 }

@@ -66,6 +66,12 @@ export function joining(records: Records) {
 
   const dropVehiclesWithoutRoom = records.prepare(`DELETE FROM vehicles WHERE device_id = @owner AND rowid NOT IN (${WITH_ROOM})`);
 
+  // Of one address only one of both may know where it is.
+  const locatePlaces = records.prepare(`
+    UPDATE saved_places SET lat = known.lat, lng = known.lng FROM saved_places AS known
+    WHERE saved_places.device_id = @to AND saved_places.lat IS NULL
+      AND known.device_id = @from AND known.type = saved_places.type AND known.address = saved_places.address`);
+
   function joinPublicIds(phone: string, account: string): void {
     const [before, now] = [findPublicId.get(phone), findPublicId.get(account)];
     if (!before) return;
@@ -87,6 +93,8 @@ export function joining(records: Records) {
   /** `isBack` tells that the phone was in the account before: what has changed there since is the driver's latest. */
   return (phone: string, account: string, isBack = false): void => {
     joinPublicIds(phone, account);
+    locatePlaces.run({ from: phone, to: account });
+    locatePlaces.run({ from: account, to: phone });
     moveOwned(phone, account);
     dropVehiclesWithoutRoom.run({ owner: account });
     joinPlaces(phone, account);

@@ -99,3 +99,28 @@ test('the lists of two phones become one when both are in an account', async () 
   expect(await backend.phone('ktd-the-first-phone').ask('/user/saved-places', late)).toMatchObject({ ok: false, error: 'places_changed' });
   expect(await first.places()).toEqual(['gym', 'cabin']);
 });
+
+test('an address keeps its position until it is edited, also when an earlier app sends it without, and when phones join', async () => {
+  const backend = await startTestBackend();
+  onTestFinished(() => backend.close());
+  const phone = (id: string) => ({
+    save: (address: string, position = {}) => backend.ask('/saved-places/save', { deviceId: id, place: { type: 'home', address, ...position } }),
+    home: async () => (await backend.ask(`/saved-places/list?deviceId=${id}`)).places[0],
+    signIn: () => signInWithCode((body) => backend.ask('/driver-profile/signin', body), 'ada@example.com', 'secret', id, { phone: 'own' }),
+  });
+  const [first, second] = [phone('ktd-the-first-phone'), phone('ktd-another-phone')];
+  const ELM = { lat: 42.36, lng: -71.06 };
+  await first.save('1 Elm Street', ELM);
+  await first.save('1 Elm Street');
+  expect(await first.home()).toEqual({ type: 'home', label: 'home', address: '1 Elm Street', ...ELM });
+  await first.save('2 Elm Street');
+  expect(await first.home()).toEqual({ type: 'home', label: 'home', address: '2 Elm Street' });
+
+  await first.save('1 Elm Street', ELM);
+  await backend.ask('/driver-profile', { deviceId: 'ktd-the-first-phone', firstName: 'Ada', email: 'ada@example.com', signedUp: true });
+  await first.signIn();
+  // Saved later, by an earlier app.
+  await second.save('1 Elm Street');
+  await second.signIn();
+  expect([await first.home(), await second.home()]).toMatchObject([ELM, ELM]);
+});

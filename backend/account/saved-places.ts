@@ -1,7 +1,7 @@
 import type { Express } from 'express';
 import type { Records } from '../database.ts';
 import { OWNER, owners } from '../drivers.ts';
-import { readChangeTime, readDeviceId, readFields, readText } from '../input.ts';
+import { readChangeTime, readDeviceId, readFields, readPosition, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 import { keptBlocks } from './kept-blocks.ts';
 
@@ -17,20 +17,25 @@ interface SavedPlace {
   type: string;
   label: string;
   address: string;
+  /** Null until somebody has found the address. */
+  lat: number | null;
+  lng: number | null;
 }
 
 /** A driver's own addresses, one of each kind, on all phones of the account. */
 export function savedPlaceEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
   const find = records.prepare<{ deviceId: string }, SavedPlace>(
-    `SELECT type, label, address FROM saved_places WHERE device_id = ${OWNER} ORDER BY rowid LIMIT ${MOST_LISTED}`,
+    `SELECT type, label, address, lat, lng FROM saved_places WHERE device_id = ${OWNER} ORDER BY rowid LIMIT ${MOST_LISTED}`,
   );
   const findLast = records.prepare<{ deviceId: string }>(`SELECT 1 FROM saved_places WHERE device_id = ${OWNER} LIMIT 1 OFFSET ${MOST_PLACES - 1}`);
   const add = records.prepare(
-    `INSERT INTO saved_places (device_id, type, label, address, changed_at) VALUES (${OWNER}, @type, @label, @address, @now)`,
+    `INSERT INTO saved_places (device_id, type, label, address, lat, lng, changed_at) VALUES (${OWNER}, @type, @label, @address, @lat, @lng, @now)`,
   );
+  // Earlier apps send no position.
+  const [lat, lng] = ['lat', 'lng'].map((column) => `${column} = iif(@lat IS NULL AND address = @address, ${column}, @${column})`);
   const change = records.prepare(
-    `UPDATE saved_places SET label = @label, address = @address, changed_at = @now WHERE type = @type AND device_id = ${OWNER}`,
+    `UPDATE saved_places SET label = @label, ${lat}, ${lng}, address = @address, changed_at = @now WHERE type = @type AND device_id = ${OWNER}`,
   );
   const remove = records.prepare(`DELETE FROM saved_places WHERE type = @type AND device_id = ${OWNER} AND changed_at <= @now`);
   const findTime = records
@@ -43,7 +48,9 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
   app.get('/api/korvel-tambo/saved-places/list', (request, response) => {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
-    response.json({ ok: true, places: find.all({ deviceId }) });
+    // A place that nobody has found yet has no position, rather than an empty one.
+    const places = find.all({ deviceId }).map(({ lat, lng, ...place }) => (lat === null ? place : { ...place, lat, lng }));
+    response.json({ ok: true, places });
   });
 
   app.post('/api/korvel-tambo/saved-places/save', (request, response) => {
@@ -56,7 +63,8 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     if (!type || address === null) return void response.status(400).json({ ok: false, error: 'invalid_place' });
     const label = readText(place.label, 60) ?? type;
-    const kept = { deviceId, type, label, address, now: readChangeTime(sent) };
+    const { lat, lng } = readPosition(place) ?? { lat: null, lng: null };
+    const kept = { deviceId, type, label, address, lat, lng, now: readChangeTime(sent) };
     const isFull = keepFor(request, () => {
       // The driver has thought better of it on another phone, while this word waited for a connection.
       if (Math.max(findTime.get({ deviceId, type }) ?? 0, removedFrom(deviceId)[type] ?? 0) > kept.now) return false;

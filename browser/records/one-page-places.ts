@@ -1,3 +1,4 @@
+import type { LatLng } from '../../lib/geo.ts';
 import { changedKeys, isSame, mergePlaces } from '../../lib/merge-places.ts';
 import { askAsDriver } from '../driver-requests.ts';
 import type { Asking } from '../requests.ts';
@@ -62,22 +63,35 @@ export function changePlaces(places: SavedPlace[]): boolean {
 
 declare global {
   interface WindowEventMap {
-    /** Places have come from the driver's account. */
+    /** Places have come from the driver's account, or been found. */
     'kt:places-taken': CustomEvent<SavedPlace[]>;
   }
+}
+
+/** Keeps where a place is that was only an address. False when the phone doesn't have it so. */
+export function locatePlace({ id, address }: { id?: string; address?: string }, { lat, lng }: LatLng): boolean {
+  const places = listedPlaces();
+  const at = places.findIndex((place) => place.id === id && place.address === address);
+  if (at < 0 || !changePlaces(places.with(at, { ...places[at]!, lat, lng }))) return false;
+  tellOthers(placesOnPhone());
+  return true;
 }
 
 /** All at once, as the account has them. */
 function takePlaces(places: SavedPlace[]): boolean {
   const unfilled = listedPlaces().filter((place) => !isFilled(place));
   if (!deviceStore.writeJson(PLACES_KEY, [...places, ...unfilled])) return false;
+  tellOthers(places);
+  return true;
+}
+
+function tellOthers(places: SavedPlace[]): void {
   for (const [type, { copy }] of Object.entries(FIXED_PLACES)) {
     const place = places.find((place) => place.type === type);
     if (place) deviceStore.writeJson(copy, place);
     else deviceStore.remove(copy);
   }
   announce('kt:places-taken', places);
-  return true;
 }
 
 /**

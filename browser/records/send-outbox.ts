@@ -3,7 +3,7 @@ import { nextTask } from '../page/next-task.ts';
 import { whilePageLasts } from '../page/page-life.ts';
 import { whenBack } from '../page/when-back.ts';
 import { sendSettings } from './driver-settings.ts';
-import { sendProfilePlace } from './fixed-places.ts';
+import { type PlaceAnswer, sendProfilePlace } from './fixed-places.ts';
 import { sendHeard } from './heard-messages.ts';
 import { sendVote, type VoteReply } from './hazard-votes.ts';
 import { sendName } from './one-page-name.ts';
@@ -26,7 +26,7 @@ interface Senders {
   settings: (changes: Change[]) => Promise<void>;
   'one-page settings': (changes: Change[]) => Promise<void>;
   places: () => Promise<void>;
-  'profile place': (changes: [Change]) => Promise<{ ok?: boolean } | null>;
+  'profile place': (changes: [Change]) => Promise<PlaceAnswer | null>;
   vote: (changes: [Change]) => Promise<VoteReply | null>;
   report: (changes: [Change]) => Promise<ReportAnswer | null>;
   'heard message': (changes: Change[]) => Promise<void>;
@@ -77,7 +77,7 @@ async function send(kind: Kind, parcel: string): Promise<unknown> {
 const warn = (kind: Kind) => (error: unknown) => console.warn('[KT] not sent yet:', kind, error instanceof Error ? error.message : error);
 
 /** The next try comes by itself. */
-export const sendSoon = (kind: Kind): void => void sendWaiting(kind).catch(warn(kind));
+export const sendSoon = (kind: Kind, of?: string): void => void sendWaiting(kind, of).catch(warn(kind));
 
 /** Sends what waits from this page, whichever one it was changed on. `tell` hears of reports, which their driver still wonders about. */
 export function startSending(tell: (answer: ReportAnswer) => void): void {

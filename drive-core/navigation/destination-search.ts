@@ -1,5 +1,4 @@
 import { outside } from '../../browser/page/addresses.ts';
-import { ownPlace } from '../../browser/records/fixed-places.ts';
 import { askJson } from '../../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import { plainWords } from '../../lib/plain-words.ts';
@@ -49,17 +48,4 @@ export async function findDestination(query: string, at: LatLng): Promise<DriveD
     if (nearest) return { lat: nearest.lat, lng: nearest.lng, name: nearest.name };
   }
   return null;
-}
-
-type Own = 'home' | 'work';
-/** Whoever says so means their own. */
-export const ownNamed = (query: string) => /^(?:my )?(home|work)$/i.exec(query)?.[1]?.toLowerCase() as Own | undefined;
-
-/** Home or work as the driver saved it, maybe only by its address; null when they haven't. */
-export async function findOwn(type: Own, at: LatLng): Promise<DriveDestination | null> {
-  const place = await ownPlace(type);
-  const name = type === 'home' ? 'Home' : 'Work';
-  if (place?.lat && place.lng) return { lat: place.lat, lng: place.lng, name };
-  const found = place?.address ? await findDestination(place.address, at) : null;
-  return found && { ...found, name };
 }

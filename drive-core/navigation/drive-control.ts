@@ -11,6 +11,7 @@ import { cleanStreet, toldSteps } from './feature-step.ts';
 import { beginFollowing, endFollowing, followFix, goOnFrom, isSilent } from './follower.ts';
 import { clearManeuver } from './maneuver-hud.ts';
 import { navTick, onNavPass } from './nav-tick.ts';
+import { keepOwn } from './own-place.ts';
 import { areCardsOpen, fitCards, hideCards } from './route-cards.ts';
 import { speech } from './speech.ts';
 import { keepDrive, keptDrive } from './stored-drive.ts';
@@ -57,6 +58,7 @@ export function startNav(index: number, dest: DriveDestination): void {
   const feature = drive.routeOptions[index] ?? drive.routeOptions[0];
   if (!feature) return;
   mine.selectedRouteIndex = index;
+  keepOwn(dest);
   started = { at: Date.now(), takenBackAt: -Infinity, from: drive.route };
   setOutBy(feature, dest);
 }

@@ -11,9 +11,10 @@ import { pause } from '../../lib/pause.ts';
 import { note } from '../state/diagnostics.ts';
 import { drive, own } from '../state/drive.ts';
 import type { DriveDestination, RouteFeature } from '../state/route.ts';
-import { findDestination, findOwn, ownNamed } from './destination-search.ts';
+import { findDestination } from './destination-search.ts';
 import { goBy, startNav, updateGuidance } from './drive-control.ts';
 import { fromDriver } from './lead-in.ts';
+import { findOwn, ownNamed, questionAbout } from './own-place.ts';
 import { areCardsOpen, nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
 import { featureOf, preferencesTo } from './stored-drive.ts';
 
@@ -109,7 +110,7 @@ async function fetchRoute(
       return 'started';
     }
     Object.assign(mine, { routeOptions: options, selectedRouteIndex: 0, voiceRouteDest: dest });
-    if (!startsAtOnce && !window.__KT_VOICE_AUTO_START_ROUTE__) {
+    if (!startsAtOnce && (!window.__KT_VOICE_AUTO_START_ROUTE__ || questionAbout(dest))) {
       showOptions(dest);
       return 'shown';
     }
@@ -131,7 +132,12 @@ async function fetchRoute(
 
 function showOptions(dest: DriveDestination): void {
   const from = position();
-  nameFoundPlace(dest.name);
+  const question = questionAbout(dest);
+  nameFoundPlace(question ?? dest.name);
+  const handsFree = window.KTHandsFree;
+  // The live voice asks by itself, and the answer is taken here all the same.
+  if (question && handsFree && window.__KT_VOICE_AUTO_START_ROUTE__) handsFree.pendingRouteChoice = true;
+  else if (question && handsFree?.pendingRouteChoice) handsFree.say(question);
   showRoutes(drive.routeOptions, (index) => void startChosen(index, dest, from));
 }
 

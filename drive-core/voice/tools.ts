@@ -4,6 +4,7 @@ import { askJson } from '../../browser/requests.ts';
 import { pause } from '../../lib/pause.ts';
 import { endDrive, takeBackStart } from '../navigation/drive-control.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
+import { questionAbout } from '../navigation/own-place.ts';
 import { speech } from '../navigation/speech.ts';
 import { wayLeft } from '../navigation/way-left.ts';
 import { drive } from '../state/drive.ts';
@@ -87,7 +88,7 @@ async function startNavigation({ destination }: Arguments): Promise<ToolResult> 
   const field = byId<HTMLInputElement>('search');
   if (field) field.value = wanted;
   // What an earlier search has left behind says nothing about this one.
-  const [routeBefore, heldBefore] = [drive.route, drive.environment.pendingDest];
+  const [routeBefore, heldBefore, foundBefore] = [drive.route, drive.environment.pendingDest, drive.voiceRouteDest];
   const searched = window.KTRoute?.search(wanted);
   // Each search begins without it.
   window.__KT_VOICE_AUTO_START_ROUTE__ = true;
@@ -102,6 +103,9 @@ async function startNavigation({ destination }: Arguments): Promise<ToolResult> 
     return { ok: true, message: `I found ${held.name} and I am holding it until GPS/outdoor readiness is confirmed.` };
   }
   window.__KT_VOICE_AUTO_START_ROUTE__ = false;
+  const found = drive.voiceRouteDest;
+  const question = found && found !== foundBefore && questionAbout(found);
+  if (question) return { ok: false, error: `Ask the driver first: ${question} The app takes their yes itself.` };
   return { ok: false, error: 'Destination search ran, but navigation did not start yet.' };
 }
 

@@ -1,10 +1,13 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { isConnected } from '../../browser/page/leave-page.ts';
+import { findAddress } from '../../browser/find-address.ts';
+import { keepPosition } from '../../browser/records/place-position.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
 import { isFarAway } from '../../lib/far-away.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { Destination } from '../../lib/route/route-record.ts';
+import { askWhether, type Meant } from '../../lib/saved-address.ts';
 import { readReply } from '../../lib/speech/answers.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';
@@ -19,6 +22,7 @@ const SEARCH_AFTER_MS = 300;
 /** Longer than any line that announces it. */
 const LEAVE_AT_LATEST_MS = 6000;
 const SHORT = 30;
+const NO_GPS = 'Waiting for GPS. Try again in a moment.';
 
 interface Outcome {
   ok: boolean;
@@ -62,7 +66,7 @@ export const aboutPlace = (name: string): Pick<Answers, 'elsewhere' | 'howFar'> 
 export async function tellHowFar(name: string, isOffered?: () => boolean): Promise<void> {
   try {
     const text = writtenAddress(name);
-    const saved = await savedNamed(text);
+    const saved = await savedNamed(text, () => void tellHowFar(name));
     if (saved === null) return;
     const found = saved ?? (await findPlace(text));
     const place = Array.isArray(found) ? found[0]! : found;
@@ -70,7 +74,7 @@ export async function tellHowFar(name: string, isOffered?: () => boolean): Promi
     // They have answered, or gone on to something else.
     if (isOffered?.() === false) return;
     if (place === 'none') return tell(`I could not find ${text}.`);
-    if (!here?.lat) return tell('Waiting for GPS. Try again in a moment.');
+    if (!here?.lat) return tell(NO_GPS);
     if (saved && !isOffered) tell(awayLine(here, place));
     else offerByDistance(here, place);
   } catch {
@@ -122,13 +126,13 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
   if (!destination || destination.trim().length < 2) return failed('empty destination');
   const text = writtenAddress(destination);
   if (!driverPlace()?.lat) {
-    tell('Waiting for GPS. Try again in a moment.');
+    tell(NO_GPS);
     toast('GPS not ready — try again');
     return failed('no gps');
   }
   try {
     if (place) return await start(place, isWanted);
-    const saved = await savedNamed(text);
+    const saved = await savedNamed(text, (found) => (isAsked ? offerSearch('', text, found) : void lead(found.name, found)));
     if (!isWanted()) return GIVEN_UP;
     if (saved === null) return failed('no saved place');
     tell(`Searching for ${text}.`);
@@ -208,8 +212,11 @@ export async function tellOwnAddress(): Promise<void> {
   }
 }
 
-/** Home and work mean the driver's own; undefined for any other place, null for one that isn't saved. */
-async function savedNamed(text: string): Promise<Destination | null | undefined> {
+/**
+ * Home and work mean the driver's own; undefined for any other place, null for one that isn't saved, or whose position only
+ * the driver can tell: `onFound` hears of it then.
+ */
+async function savedNamed(text: string, onFound: (place: Destination) => void): Promise<Destination | null | undefined> {
   const type = /^(?:my\s+)?(home|work)$/i.exec(text)?.[1]?.toLowerCase() as 'home' | 'work' | undefined;
   if (!type) return undefined;
   const place = await savedPlace(type);
@@ -218,14 +225,32 @@ async function savedNamed(text: string): Promise<Destination | null | undefined>
     return null;
   }
   const name = type === 'home' ? 'Home' : 'Work';
-  if (place.lat && place.lng) return { name, lat: place.lat, lng: place.lng, address: place.address ?? '' };
-  // Only the address was kept, and there may be one in each town.
-  const found = await features(place.address!);
-  if (!found[0]) throw new Error(`${type} address not found`);
-  const match = clearMatch(found, place.address!);
-  if (match) return { ...toPlace(match, name), name };
-  offerSearch(`I found several places for ${place.address}.`, place.address!, { ...toPlace(found[0], name), name });
+  const address = place.address ?? '';
+  if (place.lat && place.lng) return { name, lat: place.lat, lng: place.lng, address };
+  const here = driverPlace();
+  const maybe = here?.lat ? await findAddress(address, here) : [];
+  if (!here?.lat) tell(NO_GPS);
+  else if (!maybe.length) offerSearch(`I could not find ${address}.`, address);
+  else {
+    askWhich(name, maybe, (one) => {
+      void keepPosition(place, one);
+      onFound({ name, lat: one.lat, lng: one.lng, address });
+    });
+  }
   return null;
+}
+
+/** There may be such a street in each town, and another one is a stranger's. */
+function askWhich(name: string, [first, ...others]: Meant[], onChosen: (one: Meant) => void): void {
+  askDriver(askWhether(name, first!), {
+    yes: () => onChosen(first!),
+    elsewhere: leadTo,
+    no(said) {
+      if (GIVES_UP.test(said)) return;
+      if (others.length) askWhich(name, others, onChosen);
+      else tell(`Check your ${name} address in Saved Places.`);
+    },
+  });
 }
 
 const features = async (query: string) => {

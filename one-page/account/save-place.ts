@@ -2,9 +2,13 @@ import '../social/passphrase-overlay.css';
 import './save-place.css';
 import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { findAddress } from '../../browser/find-address.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import type { SavedPlace } from '../../browser/records/one-page-places.ts';
+import { askWhich, keepPosition } from '../../browser/records/place-position.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import { own } from '../../lib/own.ts';
+import { whereItWas, wordsFor } from '../../lib/saved-address.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];
@@ -28,10 +32,18 @@ function keep(fields: Pick<SavedPlace, 'name' | 'address' | 'icon'>, old?: Saved
   const { store } = kt2();
   const fixed = own(TYPES, fields.name.toLowerCase());
   const isSameKind = old && !fixed && !Object.hasOwn(TYPES, old.type);
-  const position = old?.address === fields.address && { lat: old.lat, lng: old.lng };
-  const place = store?.[fixed ?? 'savePlace']({ ...(isSameKind && old), lat: null, lng: null, ...position, ...fields });
+  const place = store?.[fixed ?? 'savePlace']({ ...(isSameKind && old), lat: null, lng: null, ...whereItWas(fields, old) });
   if (place && old && place.id !== old.id) store?.removePlace(old.id);
+  if (place && !place.lat) void locate(place);
   return Boolean(place);
+}
+
+/** From now on it leads there from anywhere. Without a connection the driver is asked when they go there. */
+async function locate(place: SavedPlace): Promise<void> {
+  const from = driverPlace();
+  const found = from?.lat ? await findAddress(wordsFor(place), from).catch(() => []) : [];
+  if (found[0]?.isSure) await keepPosition(place, found[0]);
+  else askWhich(place, found.filter(({ isNamed }) => isNamed));
 }
 
 /** To correct or remove a place, or to add one. */

@@ -2,6 +2,10 @@ import type { Destination } from '../../lib/route/route-record.ts';
 
 /** A place as the search service, a geocoder or an older record gives it. */
 export interface GivenPlace {
+  /** Of a saved place. */
+  id?: string;
+  type?: string;
+  label?: string;
   name?: string;
   place_name?: string;
   text?: string;

@@ -1,19 +1,21 @@
 import './search-screen.css';
 import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
+import { findAddress } from '../../browser/find-address.ts';
 import { kt2, provide } from '../../browser/kt2.ts';
 import { type KeptPlace, placeOfType, profilePagePlaces } from '../../browser/records/fixed-places.ts';
+import { askWhich, keepPosition } from '../../browser/records/place-position.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { whenBack } from '../../browser/page/when-back.ts';
-import { clearMatch } from '../../lib/clear-match.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
+import { wholeAddress } from '../../lib/saved-address.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import type { Destination } from '../../lib/route/route-record.ts';
 import { renderNearby } from './nearby-list.ts';
-import { addressOf, destinationOf, type GivenPlace, nameOf } from './place.ts';
+import { addressOf, destinationOf, type GivenPlace } from './place.ts';
 import { placeRow } from './place-row.ts';
 import { addRecent, clearRecents, getRecents } from './recents.ts';
 import { tryAgain } from './try-again.ts';
@@ -170,21 +172,22 @@ async function searchCategory(): Promise<void> {
   await showFound(() => geocoded(query));
 }
 
-/** Of a house the name is the street, and the address only the town. */
-const wholeAddress = ({ name, address }: Destination) => (address.includes(name) ? address : [name, address].filter(Boolean).join(', '));
+/** What a saved place may be that is only an address, for the driver to choose from. */
+let choice: { of: GivenPlace; among: GivenPlace[] } | undefined;
 
-/** Some saved places are only an address, and there may be one in each town: then the driver chooses. */
+/** Some saved places are only an address, and there may be one in each town: then the driver chooses, or is asked. */
 async function whereIs(place: GivenPlace): Promise<Destination | 'several' | null> {
   const address = addressOf(place);
   if (!address) return null;
-  const found = await geocoded(address).catch(() => []);
-  const match = clearMatch(found, address);
-  if (!match && found.length) {
+  const from = driverAt();
+  const found = from ? await findAddress(address, from).catch(() => []) : [];
+  if (found.length > 1) {
+    choice = { of: place, among: found };
     if (chosen === place) searchRenderResults(found);
     kt2().hudShowToast?.(`Several places match ${address}. Choose yours.`);
     return 'several';
   }
-  const at = match ?? (await kt2().locatePlace?.(nameOf(place), address));
+  const at = found.length ? askWhich(place as KeptPlace, found) : await kt2().locatePlace?.(place as KeptPlace);
   return at ? destinationOf({ ...place, lat: at.lat, lng: at.lng }) : null;
 }
 
@@ -192,6 +195,12 @@ async function whereIs(place: GivenPlace): Promise<Destination | 'several' | nul
 let chosen: GivenPlace | undefined;
 
 async function searchSelectPlace(place: GivenPlace): Promise<void> {
+  if (choice?.among.includes(place)) {
+    const { lat, lng } = destinationOf(place)!;
+    void keepPosition(choice.of as KeptPlace, { lat, lng });
+    place = { ...choice.of, lat, lng };
+  }
+  choice = undefined;
   chosen = place;
   const destination = destinationOf(place) ?? (await whereIs(place));
   if (chosen !== place || destination === 'several') return;
@@ -222,7 +231,7 @@ let onProfilePage: KeptPlace[] = [];
 function savedPlace(type: Fixed): GivenPlace | null {
   const own = type === 'home' ? kt2().store?.getHome() : kt2().store?.getWork();
   const other = own ? null : placeOfType(onProfilePage, type);
-  return own ?? (other && { name: FIXED[type].name, address: other.address });
+  return own ?? (other && { ...other, name: FIXED[type].name });
 }
 
 async function askProfilePage(): Promise<void> {

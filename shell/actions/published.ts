@@ -1,3 +1,4 @@
+import type { KeptPlace } from '../../browser/records/fixed-places.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import type { Destination } from '../../lib/route/route-record.ts';
 
@@ -14,8 +15,8 @@ declare module '../../browser/kt2.ts' {
     sosOut?: () => 'sending' | 'sent' | null;
     /** What is out stays out, but nothing more is tried. */
     sosGiveUp?: () => void;
-    /** Where a place is of which only the words are known. */
-    locatePlace?: (name: string, address: string) => Promise<LatLng | null>;
+    /** Where a saved place is of which only the words are known. */
+    locatePlace?: (place: KeptPlace) => Promise<LatLng | null>;
     searchCancel?: () => void;
     hazardShowSheet?: () => unknown;
     /** Shows the drives of one category. */

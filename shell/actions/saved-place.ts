@@ -1,7 +1,12 @@
+import { findAddress } from '../../browser/find-address.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import { outside } from '../../browser/page/addresses.ts';
+import type { KeptPlace } from '../../browser/records/fixed-places.ts';
+import { askWhich } from '../../browser/records/place-position.ts';
 import { askJson } from '../../browser/requests.ts';
+import { driverPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
+import { type Meant, placesMeant } from '../../lib/saved-address.ts';
 
 const UNNAMED = 'Selected';
 const FOUND_WITHIN_MS = 15_000;
@@ -19,11 +24,13 @@ function placeOf({ dataset }: HTMLElement): LatLng | null {
 }
 
 /** Without the vendor's token our own place search knows most places, around the driver. */
-async function findPlace(name: string, address: string): Promise<LatLng> {
+async function findPlace({ name = '', address = '' }: KeptPlace): Promise<Meant[]> {
   const token = kt2().mapboxToken || window.MAPBOX_TOKEN;
-  if (token) return geocode([address, name].filter(Boolean).join(' '), token);
-  const { lat, lng } = kt2().gpsPosition ?? {};
-  return centreOf((await window.ktSearchGeocode?.(address || name, lat, lng)) ?? {});
+  const from = driverPlace();
+  if (!from?.lat) throw new Error('no position');
+  if (!token) return findAddress(address || name, from);
+  const at = await geocode([address, name].filter(Boolean).join(' '), token);
+  return placesMeant(address || name, [{ ...at, name: address || name }], from);
 }
 
 function centreOf({ features }: Geocoded): LatLng {
@@ -40,11 +47,13 @@ async function geocode(query: string, token: string): Promise<LatLng> {
 
 const toast = (text: string) => kt2().hudShowToast?.(text);
 
-/** Where a place is of which only the words are known. When nobody knows, the driver hears of it. */
-export async function locatePlace(name: string, address: string): Promise<LatLng | null> {
+/** Where a saved place is of which only the words are known: the driver tells whether it is that one, or hears that nobody knows. */
+export async function locatePlace(place: KeptPlace): Promise<LatLng | null> {
   toast('Finding saved place…');
   try {
-    return await findPlace(name, address);
+    const found = await findPlace(place);
+    if (!found.length) throw new Error('nothing found');
+    return askWhich(place, found);
   } catch (error) {
     console.warn('[ActionRouter] saved place geocode failed', error);
     toast('Could not locate saved place');
@@ -62,9 +71,9 @@ export async function selectPlace(element: HTMLElement): Promise<void> {
       toast('Saved place needs an address');
       return;
     }
-    place = await locatePlace(name, address);
+    place = await locatePlace({ id: element.dataset['placeId'], name, address });
     if (!place) return;
     Object.assign(element.dataset, { lat: place.lat, lng: place.lng });
   }
-  kt2().searchSelectPlace?.({ name, address, ...place });
+  kt2().searchSelectPlace?.({ name, address, lat: place.lat, lng: place.lng });
 }

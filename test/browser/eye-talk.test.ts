@@ -53,6 +53,9 @@ test('a driver on the way to work turns round at a word, and is guided all along
   );
   await app.drive(track.slice(0, 20));
   await ask(app, 'take me home');
+  await hears(app, /^Is Home at Tanner Court, Marlport, .+ away\?$/);
+  await app.until(() => isListening(app));
+  await ask(app, 'yes');
   await hears(app, 'Starting route to Home. Drive safe.');
   const { active, destination } = await app.page.evaluate(() => window.KT2!.routeGet!());
   expect({ active, name: destination!.name }).toEqual({ active: true, name: 'Home' });

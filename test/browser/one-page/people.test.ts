@@ -367,7 +367,10 @@ test('a place saved by name alone leads to its route', async ({ app }) => {
   await open(app, 'profile');
   await app.page.tap('[data-action="profile-edit"]');
   await app.page.fill('#kt-sp-name', 'Tanner Court');
+  // Several towns have one.
+  app.dialogs.answer(true);
   await app.page.tap('#kt-sp-save');
+  await app.until(() => app.dialogs.texts.some((text) => /^Is Tanner Court at Tanner Court, \w+, .+ away\?$/.test(text)));
   await app.screenshot('one-page-saved');
   const kept = () => app.page.evaluate(() => fetch('/api/korvel-tambo/user/profile', { headers: { 'X-Device-Id': localStorage.getItem('kt_device_id')! } }).then((reply) => reply.json()));
   await app.until(async () => (await kept()).savedPlaces?.[0]?.name === 'Tanner Court');

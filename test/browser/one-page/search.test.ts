@@ -129,10 +129,14 @@ test('Home is set by choosing a place, and is where the Eye looks for it; avoide
 test('a Home that is only an address is found; who asks for Work and goes away without choosing hasn’t set it', async ({ app }) => {
   await openSearch(app);
   await app.page.evaluate(() => void window.KT2!.store!.saveHome({ address: '12 Depot Road' }));
-  await app.page.tap('[data-place="home"]');
-  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
-  expect(await sheet(app)).toContain('Home');
-  await app.page.tap('#kt-rp-cancel');
+  app.dialogs.answer(true);
+  // Who has said once that it is the right one isn't asked again.
+  for (let i = 0; i < 2; i++) {
+    await app.page.tap('[data-place="home"]');
+    await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+    expect(await sheet(app)).toContain('Home');
+    await app.page.tap('#kt-rp-cancel');
+  }
 
   await app.page.tap('[data-place="work"]');
   await app.page.tap('#kt-bottom-nav >> text=Map');
@@ -148,7 +152,7 @@ test('a Home that is only an address is found; who asks for Work and goes away w
   await app.page.tap('[data-place="work"]');
   await app.page.tap('[data-results="nearby"] .kt-search-result >> nth=0');
   await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
-  expect(app.dialogs.texts).toEqual([expect.stringMatching(/^Save .* as your work address\?$/)]);
+  expect(app.dialogs.texts).toEqual([expect.stringMatching(/^Is Home at 12 Depot Road, /), expect.stringMatching(/^Save .* as your work address\?$/)]);
   expect(await app.page.evaluate(() => window.KT2!.store!.getWork())).toBe(null);
 });
 

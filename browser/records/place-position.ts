@@ -1,0 +1,25 @@
+import type { LatLng } from '../../lib/geo.ts';
+import { askWhether, type Meant } from '../../lib/saved-address.ts';
+import { changeProfilePlace, type KeptPlace } from './fixed-places.ts';
+import { locatePlace, shareWithAccount } from './one-page-places.ts';
+import { sendSoon } from './send-outbox.ts';
+
+/** Keeps where a place is that was only an address, once the driver has said so: nobody asks again, on their other phones neither. */
+export async function keepPosition(place: KeptPlace, { lat, lng }: LatLng): Promise<void> {
+  const { id, type, label = '', address = '' } = place;
+  if (id) {
+    // One of another phone comes from the account first.
+    if (!locatePlace(place, { lat, lng })) await shareWithAccount().then(() => locatePlace(place, { lat, lng }), () => {});
+    sendSoon('places');
+  } else if (type) {
+    changeProfilePlace(type, { label, address, lat, lng });
+    sendSoon('profile place', type);
+  }
+}
+
+/** Asks which one it is, on a page that is looked at; null when it is none of them. */
+export function askWhich(place: KeptPlace, maybe: Meant[]): Meant | null {
+  const found = maybe.find((one) => confirm(askWhether(place.name || place.label || 'it', one)));
+  if (found) void keepPosition(place, found);
+  return found ?? null;
+}

@@ -1,0 +1,77 @@
+import { distanceBetween, type LatLng } from './geo.ts';
+import { distanceWords } from './speech/spoken-distance.ts';
+
+/* Where a saved address lies. There may be one in each town, so only an address with its position leads home from anywhere. */
+
+export interface Located {
+  name?: string;
+  address?: string;
+  lat?: number | null;
+  lng?: number | null;
+}
+
+/** What tells where a place is: some have no more than a name. */
+export const wordsFor = ({ name, address }: Located) => address || name || '';
+
+/** A place whose words are the same as before is where it was, also when somebody tells of it who doesn't know where. */
+export const whereItWas = <Place extends Located>(place: Place, before: Located | null | undefined): Place =>
+  !place.lat && before?.lat && wordsFor(before) === wordsFor(place) ? { ...place, lat: before.lat, lng: before.lng } : place;
+
+/** As the place search answers. */
+export interface FoundPlace extends LatLng {
+  name: string;
+  address?: string;
+}
+
+/** What a saved address may mean. */
+export interface Meant extends FoundPlace {
+  /** From the driver. */
+  metres: number;
+  /** Nothing else can be meant. */
+  isSure: boolean;
+  /** It is called so, though more was written. */
+  isNamed: boolean;
+}
+
+/** Whoever saves an address mostly stands near it; farther away there may be another one of that name. */
+const NEAR_M = 50_000;
+/** Nobody answers more questions; who means another one writes its town. */
+const MOST_ASKED = 3;
+/** A street comes in pieces. */
+const SAME_SPOT_M = 500;
+
+const wordsOf = (text: string): string[] => text.toUpperCase().normalize('NFKD').replace(/\p{M}/gu, '').match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** "St", "Ave" and "Blvd" have some letters of the word, in its order. */
+function isShortFor(short: string, word: string): boolean {
+  if (short === word) return true;
+  if (short.length > 4 || short[0] !== word[0] || /\d/.test(short)) return false;
+  let at = 0;
+  for (const letter of word) if (letter === short[at]) at += 1;
+  return at === short.length;
+}
+
+const isIn = (words: string[], others: string[]) => words.every((word) => others.some((one) => isShortFor(word, one) || isShortFor(one, word)));
+
+/** The places that an address may mean, the likeliest first. */
+export function placesMeant(written: string, found: FoundPlace[], from: LatLng): Meant[] {
+  const typed = wordsOf(written);
+  const named = found.filter(({ name }) => isIn(wordsOf(name), typed));
+  const whole = named.filter(({ name, address = '' }) => isIn(typed, wordsOf(`${name} ${address}`)));
+  const likely = [whole, named].find((those) => those.length) ?? found.slice(0, 1);
+  const apart = likely.filter((place, i) => !likely.slice(0, i).some((other) => metresTo(other, place) < SAME_SPOT_M));
+  const isOnlyOne = whole.length > 0 && apart.length === 1;
+  return apart.slice(0, MOST_ASKED).map(({ lat, lng, name, address }) => {
+    const metres = metresTo(from, { lat, lng });
+    return { lat, lng, name, address, metres, isSure: isOnlyOne && metres < NEAR_M, isNamed: named.length > 0 };
+  });
+}
+
+const metresTo = (from: LatLng, to: LatLng) => distanceBetween(from.lat, from.lng, to.lat, to.lng);
+
+/** Of a house the name is the street, and the address only the town. */
+export const wholeAddress = ({ name, address = '' }: Pick<FoundPlace, 'name' | 'address'>) =>
+  address.includes(name) ? address : [name, address].filter(Boolean).join(', ');
+
+/** Asked once; after a yes the position is kept. */
+export const askWhether = (name: string, place: Meant) => `Is ${name} at ${wholeAddress(place)}, ${distanceWords(place.metres)} away?`;

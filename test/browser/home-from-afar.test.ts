@@ -1,0 +1,70 @@
+import { expect } from 'vitest';
+import { distanceBetween, type LatLng, pointAt } from '../../lib/geo.ts';
+import { type App, standAt, test } from '../kit/test.ts';
+
+const DRIVER = 'ktd-abcdefgh-12345678';
+const HOME = { lat: 42.3601, lng: -71.0589 };
+/** Another Marlport is nearer from there. */
+const AFAR = pointAt(HOME.lat, HOME.lng, 0, 222_000);
+const ADDRESS = '472 Willow Court, Marlport';
+
+const kmFromHome = ({ lat, lng }: LatLng) => Math.round(distanceBetween(lat, lng, HOME.lat, HOME.lng) / 1000);
+const keptHome = async ({ backend }: App) =>
+  (await (await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/saved-places/list?deviceId=${DRIVER}`)).json()).places[0];
+const post = ({ backend }: App, path: string, body: object) =>
+  fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo${path}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ deviceId: DRIVER, ...body }),
+  });
+const hears = (app: App, line: RegExp) => app.until(() => app.heard.some(({ text }) => line.test(text)));
+
+test('a home saved by its address leads to the true one from far away, on both main apps', async ({ app }) => {
+  await app.store('kt_device_id', DRIVER);
+  await app.store('kt_user_profile', { displayName: 'Ada', signedUp: true });
+  await post(app, '/driver-profile', { displayName: 'Ada', signedUp: true });
+  await app.open('/kt');
+  await app.drive(standAt(HOME, 2));
+  await app.open('/korvel-tambo-shell/profile');
+  app.dialogs.answer(ADDRESS);
+  await app.page.locator('.kt-place', { hasText: 'Home' }).tap();
+  await app.until(async () => kmFromHome(await keptHome(app)) === 0);
+  expect(app.dialogs.texts).toEqual(['Set Home address:']);
+
+  await app.open('/kt');
+  await app.drive(standAt(AFAR, 2));
+  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
+  await hears(app, /^Starting route to Home\./);
+  expect(kmFromHome(await app.page.evaluate(() => window.KT2!.routeGet!().destination!))).toBe(0);
+  await app.page.evaluate(() => window.KT2!.navStopRoute!());
+
+  await app.open('/kt2');
+  await app.drive(standAt(AFAR, 2));
+  await app.page.tap('#kt-bottom-nav >> text=Search');
+  await app.until(async () => (await app.page.innerText('[data-place="home"]')).includes(ADDRESS));
+  await app.page.tap('[data-place="home"]');
+  await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
+  expect(kmFromHome(await app.page.evaluate(() => window.KT2!.routeGetDestination!()!))).toBe(0);
+});
+
+test('a home that nobody has located is asked about, and only a yes leads there and is kept', async ({ app }) => {
+  await app.store('kt_device_id', DRIVER);
+  await post(app, '/saved-places/save', { place: { type: 'home', label: 'Home', address: ADDRESS } });
+  await app.open('/kt');
+  await app.drive(standAt(AFAR, 2));
+  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
+  await hears(app, /^Is Home at Willow Court, Marlport, 1\d\d miles away\?$/);
+  await app.pass(5);
+  await app.phone.say('no');
+  await hears(app, /^Check your Home address in Saved Places\.$/);
+  expect(await app.page.evaluate(() => window.KT2!.routeGet!().active)).toBeFalsy();
+
+  await app.drive(standAt(HOME, 2));
+  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
+  await hears(app, /^Is Home at 472 Willow Court, Marlport, \d+ feet away\?$/);
+  await app.pass(5);
+  expect(await keptHome(app)).not.toHaveProperty('lat');
+  await app.phone.say('yes');
+  await hears(app, /^Starting route to Home\./);
+  await app.until(async () => kmFromHome(await keptHome(app)) === 0);
+});
