@@ -31,13 +31,6 @@ test('a home saved by its address leads to the true one from far away, on both m
   await app.until(async () => kmFromHome(await keptHome(app)) === 0);
   expect(app.dialogs.texts).toEqual(['Set Home address:']);
 
-  await app.open('/kt');
-  await app.drive(standAt(AFAR, 2));
-  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
-  await hears(app, /^Starting route to Home\./);
-  expect(kmFromHome(await app.page.evaluate(() => window.KT2!.routeGet!().destination!))).toBe(0);
-  await app.page.evaluate(() => window.KT2!.navStopRoute!());
-
   await app.open('/kt2');
   await app.drive(standAt(AFAR, 2));
   await app.page.tap('#kt-bottom-nav >> text=Search');
@@ -45,6 +38,12 @@ test('a home saved by its address leads to the true one from far away, on both m
   await app.page.tap('[data-place="home"]');
   await app.until(() => app.page.isVisible('.kt-rp-start-btn'));
   expect(kmFromHome(await app.page.evaluate(() => window.KT2!.routeGetDestination!()!))).toBe(0);
+
+  await app.open('/kt');
+  await app.drive(standAt(AFAR, 2));
+  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
+  await hears(app, /^Starting route to Home\./);
+  expect(kmFromHome(await app.page.evaluate(() => window.KT2!.routeGet!().destination!))).toBe(0);
 });
 
 test('a home that nobody has located is asked about, and only a yes leads there and is kept', async ({ app }) => {
