@@ -14,6 +14,8 @@ test.each([
   ['Hauptstrasse 7 Koln', ['Hauptstraße 7, Köln @3'], ['Hauptstraße 7, Köln'], 'sure'],
   ['Elm Street, Marlport', ['Elm Street, Marlport @30', 'Elm Street, Marlport @30'], ['Elm Street, Marlport'], 'sure'],
   ['12 Elm Street', ['12 Elm Street, Marlport @3', '12 Elm Street, Linden @9'], ['12 Elm Street, Marlport', '12 Elm Street, Linden'], 'unsure'],
+  ['12 Elm Street', ['Elm Street, Linden @1', '12 Elm Street, Marlport @9'], ['12 Elm Street, Marlport', 'Elm Street, Linden'], 'unsure'],
+  ['12 Elm Street, Marlport', ['Elm Cafe, 12 Elm Street, Marlport @3', 'Elm Inn, 9 Elm Street, Marlport @5'], ['Elm Cafe, 12 Elm Street, Marlport'], 'sure'],
   ['12 Elm Street, Marlport', ['12 Elm Street, Marlport @90'], ['12 Elm Street, Marlport'], 'unsure'],
   ['12 Elm Street, Marlport', ['12 Elm Street, Linden @1'], ['12 Elm Street, Linden'], 'unsure'],
   ['12 Elm Street, Marlport', ['112 Elm Street, Marlport @1'], ['112 Elm Street, Marlport'], 'hardly'],

@@ -38,7 +38,7 @@ const NEAR_M = 50_000;
 /** Nobody answers more questions; who means another one writes its town. */
 const MOST_ASKED = 3;
 /** A street comes in pieces. */
-const SAME_SPOT_M = 500;
+const SAME_SPOT_M = 1000;
 
 const wordsOf = (text: string): string[] => text.toUpperCase().normalize('NFKD').replace(/\p{M}/gu, '').match(/[\p{L}\p{N}]+/gu) ?? [];
 
@@ -56,9 +56,13 @@ const isIn = (words: string[], others: string[]) => words.every((word) => others
 /** The places that an address may mean, the likeliest first. */
 export function placesMeant(written: string, found: FoundPlace[], from: LatLng): Meant[] {
   const typed = wordsOf(written);
-  const named = found.filter(({ name }) => isIn(wordsOf(name), typed));
+  // Of a café in that house the search tells the café.
+  const isThere = ({ address = '' }: FoundPlace) => /\d/.test(written) && isIn(typed, wordsOf(address));
+  const named = found.filter((place) => isIn(wordsOf(place.name), typed) || isThere(place));
   const whole = named.filter(({ name, address = '' }) => isIn(typed, wordsOf(`${name} ${address}`)));
-  const likely = [whole, named].find((those) => those.length) ?? found.slice(0, 1);
+  const isInTown = ({ address = '' }: FoundPlace) => wordsOf(address).some((word) => typed.includes(word));
+  // Maps lack many houses: without its town, the one that they have may be another street's.
+  const likely = whole.some(isInTown) ? whole : named.length ? [...new Set([...whole, ...named])] : found.slice(0, 1);
   const apart = likely.filter((place, i) => !likely.slice(0, i).some((other) => metresTo(other, place) < SAME_SPOT_M));
   const isOnlyOne = whole.length > 0 && apart.length === 1;
   return apart.slice(0, MOST_ASKED).map(({ lat, lng, name, address }) => {
