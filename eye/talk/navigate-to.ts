@@ -132,7 +132,7 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
   }
   try {
     if (place) return await start(place, isWanted);
-    const saved = await savedNamed(text, (found) => (isAsked ? offerSearch('', text, found) : void lead(found.name, found)));
+    const saved = await savedNamed(text, (found) => (isAsked ? offerSearch('', text, found) : void lead(found.name, found)), isWanted);
     if (!isWanted()) return GIVEN_UP;
     if (saved === null) return failed('no saved place');
     tell(`Searching for ${text}.`);
@@ -216,7 +216,7 @@ export async function tellOwnAddress(): Promise<void> {
  * Home and work mean the driver's own; undefined for any other place, null for one that isn't saved, or whose position only
  * the driver can tell: `onFound` hears of it then.
  */
-async function savedNamed(text: string, onFound: (place: Destination) => void): Promise<Destination | null | undefined> {
+async function savedNamed(text: string, onFound: (place: Destination) => void, isWanted = () => true): Promise<Destination | null | undefined> {
   const type = /^(?:my\s+)?(home|work)$/i.exec(text)?.[1]?.toLowerCase() as 'home' | 'work' | undefined;
   if (!type) return undefined;
   const place = await savedPlace(type);
@@ -229,6 +229,7 @@ async function savedNamed(text: string, onFound: (place: Destination) => void): 
   if (place.lat && place.lng) return { name, lat: place.lat, lng: place.lng, address };
   const here = driverPlace();
   const maybe = here?.lat ? await findAddress(address, here) : [];
+  if (!isWanted()) return null;
   if (!here?.lat) tell(NO_GPS);
   else if (!maybe.length) offerSearch(`I could not find ${address}.`, address);
   else {
