@@ -206,6 +206,7 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
       holdDestination(dest);
     } else {
       nameFoundPlace(dest.name);
+      // A yes to the ways that are shown starts it.
       if (!own && isFarAway(at, dest)) window.__KT_VOICE_AUTO_START_ROUTE__ = false;
       await fetchRoute(dest);
     }

@@ -106,6 +106,11 @@ async function startNavigation({ destination }: Arguments): Promise<ToolResult> 
   const found = drive.voiceRouteDest;
   const question = found && found !== foundBefore && questionAbout(found);
   if (question) return { ok: false, error: `Ask the driver first: ${question} The app takes their yes itself.` };
+  // Only far places wait for a yes, which is listened for from now on.
+  if (drive.routeOptions.length) {
+    window.KTHandsFree?.offerChoice();
+    return { ok: false, error: `${found?.name} is over 100 miles away. Ask the driver whether to go there: their yes starts the route.` };
+  }
   return { ok: false, error: 'Destination search ran, but navigation did not start yet.' };
 }
 

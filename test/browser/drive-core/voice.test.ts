@@ -214,6 +214,22 @@ test('the live voice finds a destination for the driver, and ends with a second 
   expect(await page.evaluate(() => [window.KTVoice!.active, window.KTVoice!.micStream])).toEqual([false, null]);
 });
 
+test('the live voice asks before it sets out for a place far away', async ({ app }) => {
+  const { page } = app;
+  const found = { lat: String(home.lat + 1.7), lon: String(home.lng), display_name: 'Hamburg' };
+  await page.route('**/map/geocoder/search?*', (route) => route.fulfill({ json: [found] }));
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  await app.drive(standAt(home, 2));
+  const { tell, told, write } = await talkLive(app);
+  await tell({ type: 'response.function_call_arguments.done', call_id: 'a', name: 'start_navigation', arguments: '{"destination":"Hambrug"}' });
+  await app.until(async () => (await told()).length > 1);
+  expect(JSON.parse((await told())[1]!.item!.output)).toMatchObject({ ok: false, error: expect.stringContaining('Hamburg is over 100 miles away') });
+  expect(await page.evaluate(() => window.KTState!.navigating)).toBe(false);
+  await write('Yes.');
+  await app.until(() => page.evaluate(() => window.KTState!.navigating));
+});
+
 test('a place named twice at once, by the live voice and by its transcript, is driven to once', async ({ app }) => {
   const { page } = app;
   await app.phone.moveTo(home);
