@@ -120,6 +120,6 @@ function placeFrom({ geometry: { coordinates }, properties }: Feature, at: LatLn
     : isStreet || isHouse
       ? { kind: 'address', class: 'place', type: isStreet ? 'street' : 'house' }
       : { kind: kindOfTags(osm_key, osm_value)?.kind ?? osm_value, class: osm_key, type: osm_value };
-  const address = isTown ? inOneLine(county, state ?? country) : isStreet || isHouse ? inOneLine(district, town) : inOneLine(house, town);
+  const address = isTown ? inOneLine(county, (state !== name && state) || country) : isStreet || isHouse ? inOneLine(district, town) : inOneLine(house, town);
   return { id: `${osm_type}${osm_id}`, ...place, name, address, ...sort, distanceMiles: milesAway(at, place) };
 }
