@@ -139,6 +139,19 @@ test('nobody hears of a railway in other streets, nor of a limit that has begun'
   expect(await warnings({ lat: -1.286, lng: 36.817 }, { lat: -1.27476, lng: 36.79752 })).toEqual([]);
 });
 
+test('who parks where they have heard of a limit ahead hears of it no more, all night', async ({ app }) => {
+  const [from, to] = [{ lat: -18.14, lng: 179.99 }, { lat: -18.13686, lng: -179.97229 }];
+  const [route] = await app.routes(from, to);
+  await app.store('kt_route_state', { active: true, startedAt: 1, destination: to, selectedRoute: route });
+  await app.open('/kt?nav=1');
+  const limits = () => app.heard.filter(({ text }) => /speed limit/.test(text)).length;
+  let place = from;
+  await app.drive(driveAlong(route!), { each: ({ position }) => ((place = position), limits() === 0) });
+  await app.phone.moveTo({ lat: place.lat, lng: place.lng });
+  await app.pass(600);
+  expect(limits()).toBe(1);
+});
+
 test('an urgent hazard is told once and shown beside the next maneuver, which goes on', async ({ app }) => {
   const line = await startRoute(app);
   await report(app, 'accident', at(line, 0.5));
