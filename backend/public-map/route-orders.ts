@@ -26,11 +26,17 @@ const finderFor = keepLatest(2, (osrm: string) => osrm, routeFinder);
 /** More than ways across a continent have. Each takes some thirty bytes of memory, and no limit ends a thread while it parses. */
 const MOST_VALUES = 8_000_000;
 
-function parse(json: Parts): unknown {
-  const bytes = Buffer.concat(json);
+/** What has come goes as soon as it is text: memory is short while that is parsed. */
+function textOf(json: Parts): string {
+  const bytes = Buffer.concat(json.splice(0));
   if (isHeavyJson(bytes, MOST_VALUES)) throw new TooLong();
+  return bytes.toString();
+}
+
+function parse(json: Parts): unknown {
+  const text = textOf(json);
   try {
-    return JSON.parse(bytes.toString());
+    return JSON.parse(text);
   } catch {
     throw nobodyKnows('no readable answer');
   }
