@@ -30,7 +30,7 @@ declare module './kt2.ts' {
     phoneBearing?: number;
     hudUpdate?: () => void;
     /** The driver's toast where a page has one. */
-    hudShowToast?: (text: string) => void;
+    hudShowToast?: (text: string, mustBeRead?: boolean) => void;
     /** Brings the camera back to the driver. */
     mapRecenter?: () => void;
     /** The map's next look; on the one-page app. */

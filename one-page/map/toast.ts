@@ -6,7 +6,14 @@ import { kt2 } from '../../browser/kt2.ts';
 
 const SHOWN_MS = 3000;
 
+interface Notice {
+  text: string;
+  mustBeRead: boolean;
+}
+
 let hiding: ReturnType<typeof setTimeout> | undefined;
+let shown: Notice | undefined;
+let waiting: Notice[] = [];
 
 function addToast(): HTMLElement {
   const toast = document.createElement('div');
@@ -16,12 +23,19 @@ function addToast(): HTMLElement {
   return toast;
 }
 
+function showNext(): void {
+  const toast = byId('kt-toast') ?? addToast();
+  shown = waiting.shift();
+  toast.textContent = shown?.text ?? toast.textContent;
+  toast.hidden = !shown;
+  clearTimeout(hiding);
+  if (shown) hiding = setTimeout(showNext, SHOWN_MS);
+}
+
+/** A newer notice takes the place of the one before, unless that has to be read. */
 export function installToast(): void {
-  kt2().hudShowToast = (text) => {
-    const toast = byId('kt-toast') ?? addToast();
-    toast.textContent = text;
-    toast.hidden = false;
-    clearTimeout(hiding);
-    hiding = setTimeout(() => (toast.hidden = true), SHOWN_MS);
+  kt2().hudShowToast = (text, mustBeRead = false) => {
+    waiting = [...waiting.filter((notice) => notice.mustBeRead), { text, mustBeRead }];
+    if (!shown?.mustBeRead) showNext();
   };
 }

@@ -4,6 +4,7 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
 import { kt2, provide } from '../../browser/kt2.ts';
+import { safetyRecordings } from '../../browser/records/safety-recordings.ts';
 import { emergencyContacts, emergencyEntries } from '../../browser/phone-contacts.ts';
 import { say } from '../../browser/voice/page-voice.ts';
 import { canListen, isListening, listen, type Listener } from '../../browser/voice/recognition.ts';
@@ -24,6 +25,8 @@ const LOOK_MS = 500;
 const DRIVING_MPH = 5;
 /** Phones without a voice never end a line. */
 const ANNOUNCED_WITHIN_MS = 12_000;
+/** Since when a stop is on; what a page finds here that has just opened was cut off with the page before. */
+const STOP_KEY = 'kt_traffic_stop';
 const RECORDING = 'Safety mode active. I am recording. Stay calm.';
 const NO_ANSWER_MS = 20_000;
 /** Stands for a piece; the recording itself stays on the phone. */
@@ -82,7 +85,8 @@ let stop: Stop | null = null;
 
 /** Also when the Eye is muted: whoever is recorded has to know. */
 const speak = (line: string) => say(line, ['ktSpeakOnce', 'eyeSpeak', 'voiceSpeak'], { isUrgent: true });
-const toast = (text: string) => kt2().hudShowToast?.(text);
+/** Who was told and what was kept may matter later, so each is shown for long enough. */
+const toast = (text: string) => kt2().hudShowToast?.(text, true);
 
 function motion() {
   const { currentSpeedMph = 0, activeHeading = 0 } = kt2();
@@ -121,6 +125,7 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
     return undefined;
   }
   const now = Date.now();
+  deviceStore.writeJson(STOP_KEY, now);
   const session: SafetySession = { id: `local_${now}`, status: 'active', startedAt: new Date(now).toISOString(), events: [], local: true };
   // Many phones open one camera at a time, so whoever has it gives it up first.
   announce('kt-traffic-stop', { isActive: true });
@@ -255,11 +260,23 @@ function checkCoercion(transcript?: string): boolean {
   return true;
 }
 
+const tellEnd = (isRecorded: boolean) => toast(isRecorded ? 'Safety session ended. Your recording is in Settings.' : 'Safety session ended.');
+
+/** Silently: the officer may still stand there. */
+async function tellLostStop(): Promise<void> {
+  const startedAt = deviceStore.readJson<number>(STOP_KEY);
+  if (startedAt === null) return;
+  deviceStore.remove(STOP_KEY);
+  const recordings = await safetyRecordings().catch(() => []);
+  tellEnd(recordings.some((recording) => recording.startedAt >= startedAt));
+}
+
 /** At once; the backend hears of it afterwards. */
 async function end(reason = 'user_ended'): Promise<void> {
   if (!stop) return;
   const { session, opening, recorder, isRecording, listener, timers, endSilence } = stop;
   stop = null;
+  deviceStore.remove(STOP_KEY);
   endSilence?.();
   recorder.stop();
   listener?.stop();
@@ -267,7 +284,7 @@ async function end(reason = 'user_ended'): Promise<void> {
   clearSafetyView();
   announce('kt-traffic-stop', { isActive: false });
   speak('Safety mode ended. Stay safe.');
-  toast(isRecording ? 'Safety session ended. Your recording is in Settings.' : 'Safety session ended.');
+  tellEnd(isRecording === true);
   console.log('[Safety] Session ended:', session.id);
   await opening;
   await tell('end', { sessionId: session.id, reason });
@@ -303,6 +320,7 @@ export function installTrafficStop(): void {
     _trafficStopTriggerPatterns: TRIGGERS,
   });
   wrapCommands();
+  void tellLostStop();
   onLineEnd((line) => line === RECORDING && noteAnnounced());
   console.log('[Traffic Stop] Controller loaded');
 }

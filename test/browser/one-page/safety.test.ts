@@ -17,17 +17,32 @@ test('a traffic stop is recorded at the first touch, stays on the phone and play
   await app.page.evaluate(() => void window.KT2!.eyeCommand!('There are police behind me'));
   await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
   expect(await app.page.isVisible('#kt-safety-video')).toBe(true);
+  const reads = (text: string) => app.until(async () => (await app.page.evaluate(told)).includes(text));
+  await reads('Not notified: Ann Lee');
+  await app.screenshot('one-page-traffic-stop');
+  const isOnTop = () =>
+    app.page.evaluate(() => {
+      const toast = document.querySelector<HTMLElement>('#kt-toast')!;
+      toast.style.pointerEvents = 'auto';
+      const { x, y, width, height } = toast.getBoundingClientRect();
+      return toast === document.elementFromPoint(x + width / 2, y + height / 2);
+    });
+  expect(await isOnTop()).toBe(true);
   // A recorder keeps real time.
   await setTimeout(5000);
 
   await app.page.evaluate(() => void window.KT2!.trafficStopCheckCoercion!('give me your phone right now'));
+  await reads('Evidence secured on this phone.');
+  await app.pass(2);
+  expect(await app.page.evaluate(told)).toBe('Evidence secured on this phone.');
   expect(await app.page.evaluate(() => document.body.classList.contains('kt-discrete-mode'))).toBe(true);
-  await app.until(async () => (await app.page.evaluate(told)).includes('Not notified: Ann Lee'));
+  await reads('Not notified: Ann Lee');
   expect(app.heard.some(({ text }) => /evidence|contact/i.test(text))).toBe(false);
 
   // The page is killed.
   await app.open('/kt2');
   expect(await app.page.isVisible('#kt-safety-hud')).toBe(false);
+  await reads('Safety session ended. Your recording is in Settings.');
   await app.page.tap('[data-action="nav-settings"]');
   await app.page.getByRole('button', { name: 'Play' }).tap();
   const video = app.page.locator('#kt-safety-recordings video');
