@@ -1,4 +1,6 @@
+import { readFileSync } from 'node:fs';
 import { expect } from 'vitest';
+import { NETWORK_HEADER } from '../../gateway/networks.ts';
 import { driveAlong, standAt, test } from '../kit/test.ts';
 import { outOfReach } from './out-of-reach.ts';
 
@@ -99,6 +101,50 @@ test.for(FIRST)('at %s nothing covers the next turn, SOS and End on a small phon
     await app.until(() => app.page.evaluate((isLarger) => innerWidth < 375 === isLarger, size !== '100%'));
     await app.pass(1);
     expect(await app.page.evaluate(unreadable, parts), size).toEqual([]);
+  }
+});
+
+test('no card covers the next turn, SOS and End, nor the bar of a traffic stop', async ({ app }) => {
+  const [route] = await app.routes(home, work);
+  const way = driveAlong(route!);
+  const [, , ...parts] = FIRST[1];
+  const { lat, lng } = way[60]!;
+  const evidenceImage = `data:image/webp;base64,${readFileSync('backend/social/pictures/rain.webp', 'base64')}`;
+  await fetch(`http://127.0.0.1:${app.backend.port}/api/korvel-tambo/community-hazards`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', [NETWORK_HEADER]: 'another' },
+    body: JSON.stringify({ type: 'accident', lat, lng, deviceId: 'ktd-another-driver', evidenceImage }),
+  });
+  await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
+  await app.open('/kt2');
+  await app.drive(way.slice(0, 30));
+  const { page } = app;
+  const command = (words: string) => page.evaluate((words) => void window.KT2!.eyeCommand!(words), words);
+  const cards: Array<[card: string, open: () => Promise<unknown>, last: string]> = [
+    ['#kt-hazard-confirm-popup', () => command('report a disabled vehicle').then(() => page.getByRole('button', { name: 'Disabled' }).tap()), '#kt-hz-dismiss'],
+    ['#ktEyeTrafficConfirm', () => page.evaluate(() => window.KT2!.eyeDetectedTrafficControl!('level_crossing')), '#ktEyeDismissTraffic'],
+    ['.kt-question-card', () => command('the speed limit is 45'), '[data-no]'],
+    ['.kt-hazard-alert.here', () => app.drive([...way.slice(30, 64), ...standAt(way[63]!, 1)].map((reading, at) => ({ ...reading, at }))), 'footer button'],
+  ];
+  for (const isStopped of [false, true]) {
+    if (isStopped) {
+      await page.evaluate(() => void window.KT2!.trafficStopStart!());
+      await page.tap('#kt-safety-hide-btn');
+    }
+    // Another driver's hazard is passed only once.
+    for (const [card, open, last] of isStopped ? cards : cards.slice(0, -1)) {
+      await open();
+      await page.locator(card).waitFor();
+      const controls = [...parts, `${card} ${last}`.replace(/^#\S+ (?=#)/, ''), ...(isStopped ? ['#kt-safety-end-btn'] : [])];
+      for (const [width, height] of SIZES.slice(0, 4)) {
+        await page.setViewportSize({ width, height });
+        await app.pass(0.5);
+        if (isStopped) await app.screenshot(`stop${card.replace(/\W+/g, '-')}-${width}x${height}`);
+        expect([card, width, await page.evaluate(unreadable, controls)]).toEqual([card, width, []]);
+      }
+      await page.setViewportSize({ width: 390, height: 844 });
+      await page.locator(`${card} ${last}`).last().tap();
+    }
   }
 });
 
