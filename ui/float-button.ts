@@ -2,8 +2,8 @@ const CONTROLS = 'a, button, input, select, textarea, label, [role="button"], [r
 const WORDS = 'p';
 /** Shares of its width and height: the middle, and around it within its dark rim. */
 const POINTS = [[0.5, 0.5], [0.5, 0.07], [0.8, 0.2], [0.93, 0.5], [0.8, 0.8], [0.5, 0.93], [0.2, 0.8], [0.07, 0.5], [0.2, 0.2]] as const;
-/** Pixels up from its place, the nearest first; farther up nobody would look for it. */
-const PLACES = [0, -8, ...Array.from({ length: 12 }, (_, i) => 8 * (i + 1))];
+/** Pixels up from its place, the nearest first: it has to pass the controls of a card, and words above them. */
+const PLACES = [0, -8, ...Array.from({ length: 40 }, (_, i) => 8 * (i + 1))];
 const SETTLED_MS = 120;
 
 /**

@@ -234,9 +234,12 @@ test('only videos that are seen play, and one that is tapped is heard until it i
   await expect.poll(() => videos('loaded')).not.toContain(0);
 });
 
-test('the button for a new post never lies over what else can be pressed', async ({ app }) => {
+test('the button for a new post is always there, and never lies over what else can be pressed', async ({ app }) => {
   const post = (id: number, more: object = {}) => ({ _id: String(id), posterId: 'ben', posterName: 'Ben', caption: `Road ${id}`, ...HERE, createdAt: '2026-01-01', ...more });
-  await list(app, [1, 2, 3, 4, 5, 6].map((id) => post(id)));
+  await app.store('kt_device_id', 'ktd-ada');
+  // With a picture and all controls that a card can have.
+  const own = post(0, { posterId: 'ktd-ada', mediaImageUrl: '/images/korvel-tambo-icon-512.png' });
+  await list(app, [own, ...[1, 2, 3, 4, 5].map((id) => post(id))]);
   await app.phone.moveTo(NEARBY);
   await app.open(FEED);
   await app.until(async () => (await shown(app)).length === 6);
@@ -252,8 +255,6 @@ test('the button for a new post never lies over what else can be pressed', async
     });
   for (let at = 0; at < 600; at += 50) {
     await app.page.evaluate((at) => scrollTo(0, at), at);
-    await app.until(async () => (await covered()) === 0);
+    await app.until(async () => (await covered()) === 0 && (await app.page.isVisible('#fabCreate:not(.in-the-way)')));
   }
-  await app.page.evaluate(() => scrollTo(0, document.body.scrollHeight));
-  await app.until(() => app.page.isVisible('#fabCreate:not(.in-the-way)'));
 });
