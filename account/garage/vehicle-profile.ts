@@ -58,6 +58,9 @@ export function onSave(form: HTMLFormElement, save: () => Promise<unknown>): voi
 /** Nothing is edited that nobody has seen: its empty fields would be laid over the vehicle. */
 export const sayUnseen = () => showFailure("Your garage can't be loaded right now.");
 
+/** Model names have hyphens, and break at them only where one is longer than a line. */
+const wholeWords = (name: string) => name.split(' ').map((word) => html`<span>${word}</span> `);
+
 interface Tile {
   icon: string;
   name: string;
@@ -95,7 +98,7 @@ export function vehicleProfile(profile: VehicleProfile): TemplateResult {
       </button>
       <button class="kt-vehicle-names" @click=${profile.openMain}>
         <small>KORVEL GARAGE</small>
-        <strong>${(vehicle && madeNameOf(vehicle)) || 'Vehicle Profile'}</strong>
+        <strong>${wholeWords((vehicle && madeNameOf(vehicle)) || 'Vehicle Profile')}</strong>
         ${vehicle?.['nickname'] || 'Tap to add nickname'}
         <b>VEHICLE HEALTH ${health ?? '--'}%</b>
         ${badge ?? nothing}
