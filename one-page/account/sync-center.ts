@@ -119,6 +119,12 @@ export function mergeContacts(stored: SyncedContact[], picked: SyncedContact[]):
   return [...stored, ...news];
 }
 
+/** How many there are, and in which `manner`. */
+function keepContacts(manner: string, lastSync = statusOf('contacts').lastSync): void {
+  const count = syncedContacts().length;
+  keepStatus('contacts', { connected: count > 0, lastSync, providerUser: 'Phone Contacts', note: `${count} ${manner}` });
+}
+
 async function addContacts(): Promise<void> {
   const picker = contactPicker();
   if (!picker) {
@@ -136,12 +142,7 @@ async function addContacts(): Promise<void> {
     const fresh = picked.map(({ name = [], tel = [], email = [] }) => ({ name: name.join(' '), tel, email, syncedAt }));
     const merged = mergeContacts(syncedContacts(), fresh);
     if (!storeSyncedContacts(merged)) throw new Error('no room');
-    keepStatus('contacts', {
-      connected: merged.length > 0,
-      lastSync: syncedAt,
-      providerUser: 'Phone Contacts',
-      note: `${merged.length} selected contact(s)`,
-    });
+    keepContacts('selected contact(s)', syncedAt);
     toast(`Contacts saved: ${merged.length}`);
     kt2().contactsRefresh?.();
   } catch (error) {
@@ -153,10 +154,9 @@ async function addContacts(): Promise<void> {
 
 /** Contacts may come from other screens, too. */
 function noteContacts(): void {
-  const count = syncedContacts().length;
-  if (count === 0 || sources()['contacts'] === false) return;
+  if (!syncedContacts().length || sources()['contacts'] === false) return;
   switchSource('contacts', true);
-  keepStatus('contacts', { connected: true, providerUser: 'Phone Contacts', note: `${count} selected contact(s)` });
+  keepContacts('selected contact(s)');
 }
 
 const WORK: Record<string, () => Promise<void>> = { korvel_room: connectRoom, contacts: addContacts };
@@ -179,6 +179,7 @@ function onChange({ target }: Event): void {
   toast(`${target.checked ? 'Enabled' : 'Disabled'}: ${name}`);
   draw();
   if (target.checked) void WORK[source]?.();
+  else if (source === 'contacts') keepContacts('saved contact(s), sync disabled');
 }
 
 function open(): void {

@@ -13,7 +13,6 @@ import {
   trustedEntries,
 } from '../../browser/phone-contacts.ts';
 import { whenReady } from '../../browser/page/ready.ts';
-import { counted } from '../../lib/figures.ts';
 import { contactKey } from '../../lib/trusted-contacts.ts';
 import { contactNamed, formatPhone } from './contact-words.ts';
 
@@ -116,7 +115,7 @@ async function syncContactsNow(): Promise<void> {
     const isKept = storeSyncedContacts(contacts);
     window.KTPermissions?._set('contacts', 'granted');
     refresh();
-    toast(isKept ? `✓ ${counted(contacts.length, 'contact')} synced` : "Your phone couldn't save the contacts.");
+    toast(isKept ? `✓ ${contacts.length} contacts synced` : "Your phone couldn't save the contacts.");
     announce('kt-contacts-synced', { contacts });
   } catch (error) {
     const { name, message } = error as Error;

@@ -301,6 +301,9 @@ test('the Sync Center knows of contacts from other screens, and connects the Roo
   await app.page.waitForSelector('#kt-sync-center.active');
   const card = (name: string) => app.page.locator('.kt-sync-card', { hasText: name });
   expect(await card('Phone contacts').textContent()).toMatch(/Enabled\s+Connected/);
+  await card('Phone contacts').locator('label').tap();
+  expect(await card('Phone contacts').textContent()).toMatch(/Disabled\s+Connected/);
+  expect(await app.stored('kt_sync_status')).toMatchObject({ contacts: { note: '1 saved contact(s), sync disabled' } });
   await card('Korvel Room').locator('.kt-sync-body').tap();
   await app.until(async () => (await told(app)) === 'Korvel Room sync failed: no account is linked. Sign in there first.');
   expect(await card('Korvel Room').textContent()).toMatch(/Enabled\s+Not connected\s+Last sync: Never/);
