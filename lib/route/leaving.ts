@@ -56,7 +56,7 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   const offLine = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, line.points) - doubtM);
   const isBeside = known.isBeside && mayGoBeside(offLine);
   const metres = isBeside ? 0 : offLine;
-  const goesBack = !doubtM && metres <= MINOR_M && (mph ?? 0) >= AGAINST_MPH && isAgainst(fix.lat, fix.lng, fix.heading || null, line.points);
+  const goesBack = !doubtM && metres <= OFF_ROUTE_M && (mph ?? 0) >= AGAINST_MPH && isAgainst(fix.lat, fix.lng, fix.heading || null, line.points);
   const wasAstray = isOffRoute(known) && known.astraySince !== null;
   const astraySince = !doubtM && goesAnotherWay(fix, mph ?? 0, metres, line.points, wasAstray) ? (known.astraySince ?? now) : null;
   const besideMs = drivenBeside(known, mph ?? 0, metres, now);
@@ -65,7 +65,8 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   const seen = (mph ?? MOVING_MPH) < MOVING_MPH ? { ...fix, heading: null } : fix;
   const isPast = isAway || goesBack || (next ? (isPastManeuver(seen, offLine, next, isBeside) ?? known.isPast) : false);
   const isTooSlow = mph !== undefined && mph <= leavesFromMph && !isOffRoute(known);
-  const counted = isTooSlow ? Math.min(MINOR_M, metres) : isAway ? Math.max(OFF_ROUTE_FROM_M, metres) : metres;
+  // Who surely goes another way is off it, however near to the line.
+  const counted = isTooSlow ? Math.min(OFF_ROUTE_M, metres) : isAway ? Math.max(OFF_ROUTE_M + 1, metres) : metres;
   return { ...classify(known, counted, now), metres: offLine, checkedAt: now, astraySince, besideMs, isPast, isBeside: isBeside && !isAway };
 }
 
@@ -123,24 +124,24 @@ export const BESIDE_UP_TO_M = 140;
 /** Who comes to the line itself is on roads again that the map knows. */
 export const mayGoBeside = (metres: number): boolean => metres > ON_ROUTE_M && metres <= BESIDE_UP_TO_M;
 
-const MINOR_M = 75;
-/** Who surely goes another way counts as so far off, however near to the line they are. */
-const OFF_ROUTE_FROM_M = 76;
-const OFF_ROUTE_M = 140;
+/** Farther from the line than this the driver is off the route. */
+const OFF_ROUTE_M = 75;
+/** So near, it begins anew how long the driver has been far off the route. */
+const NEAR_ROUTE_M = 140;
 const MAJOR_M = 240;
 const MAJOR_TIME_MS = 6000;
 
 /** Sorts a distance from the route line (metres, may be infinite) into its class. */
 export function classify({ offRouteSince, majorSince }: Deviation, metres: number, now: number): Deviation {
   if (!Number.isFinite(metres)) return { status: 'ON_ROUTE', offRouteSince, majorSince };
-  if (metres <= MINOR_M) {
+  if (metres <= OFF_ROUTE_M) {
     return { status: metres <= ON_ROUTE_M ? 'ON_ROUTE' : 'MINOR_DEVIATION', offRouteSince: null, majorSince: null };
   }
   if (metres < MAJOR_M) {
     return {
       status: 'OFF_ROUTE',
       offRouteSince: offRouteSince ?? now,
-      majorSince: metres <= OFF_ROUTE_M ? null : majorSince,
+      majorSince: metres <= NEAR_ROUTE_M ? null : majorSince,
     };
   }
   // A jump straight out here may be a bad reading, so it doesn't start the off-route time.

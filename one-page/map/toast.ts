@@ -32,10 +32,10 @@ function showNext(): void {
   if (shown) hiding = setTimeout(showNext, SHOWN_MS);
 }
 
-/** A newer notice takes the place of the one before, unless that has to be read. */
+/** A newer notice takes the place of the one before, unless that has to be read; an empty one only ends that. */
 export function installToast(): void {
   kt2().hudShowToast = (text, mustBeRead = false) => {
-    waiting = [...waiting.filter((notice) => notice.mustBeRead), { text, mustBeRead }];
+    waiting = [...waiting.filter((notice) => notice.mustBeRead), ...(text ? [{ text, mustBeRead }] : [])];
     if (!shown?.mustBeRead) showNext();
   };
 }

@@ -201,6 +201,8 @@ function ask(report: HazardReport): (isConfirmed: boolean) => Promise<void> {
     removeMarker();
   };
   putAway = () => void answer(false);
+  // What the sheet told would lie over the card's buttons.
+  toast('');
   showConfirmCard(report.type, report.picture, (isConfirmed) => void answer(isConfirmed));
   return answer;
 }
