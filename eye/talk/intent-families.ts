@@ -76,7 +76,7 @@ const TO_DRIVER = /^slow down\b/i;
 const ORDERS = phrases('{order}');
 /** "Help me relax" */
 const ASKS_FOR_IT = phrases('help|let|give {me}');
-const REFUSES = phrases('{we} am|are not {also}* hungry|thirsty|tired|sleepy|exhausted|stressed|anxious', '{we} {also}* hate');
+const REFUSES = phrases('{we} am|are not {also}* hungry|thirsty|tired|sleepy|exhausted|stressed|anxious', '{we} {also}* hate', 'never mind');
 const isRemark = ({ act, words, isWish }: Clause) =>
   !REFUSES.test(words) && !TO_DRIVER.test(words) && (isWish || act === 'tells' || (act === 'wants' && (!ORDERS.test(words) || ASKS_FOR_IT.test(words))));
 /** "No coffee for me" */

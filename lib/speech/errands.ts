@@ -38,7 +38,7 @@ const SOLD_AT: Array<[goods: Pick<Phrases, 'test'>, place: string]> = [
   [onlyPhrases('{fine}|{the}', 'gas|gasoline|fuel|petrol|diesel'), 'gas station'],
   [onlyPhrases('{fine}|{the}', '{provisions}'), 'grocery store'],
   [onlyPhrases('{fine}|{the}', '{wares}'), 'shopping center'],
-  [onlyPhrases('{fine}|{the}', '{brew}'), 'coffee shop'],
+  [onlyPhrases('{fine}|{the}', '{brew}|caffeine'), 'coffee shop'],
   [onlyPhrases('{fine}|{the}', 'prescription|medicine|medication'), 'pharmacy'],
   [onlyPhrases('{fine}|{the}', 'haircut'), 'barbershop'],
   [onlyPhrases('{fine}|{the}', 'bite|snack|meal', 'to eat'), 'restaurant'],
