@@ -34,7 +34,7 @@ interface Health {
 
 /** With memory as `npm start` has it, whatever suits the tests. */
 const env = { ...process.env, GLIBC_TUNABLES: undefined };
-const start = (name: string) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'], env });
+const start = (name: string, settings = {}) => fork(new URL(name, import.meta.url), { execArgv: ['--import', 'tsx'], env: { ...env, ...settings } });
 async function askProcess<Answer>(process: ChildProcess, message: string): Promise<Answer> {
   process.send(message);
   const [answer] = await once(process, 'message');
@@ -42,9 +42,9 @@ async function askProcess<Answer>(process: ChildProcess, message: string): Promi
 }
 
 /** Starts what is attacked, for all tests of a file. */
-export function startServers(): void {
+export function startServers(settings?: () => Promise<NodeJS.ProcessEnv>): void {
   beforeAll(async () => {
-    stack = start('stack.ts');
+    stack = start('stack.ts', await settings?.());
     bystander = start('bystander.ts');
     const [ready] = (await once(stack, 'message')) as [{ port: number; folder: string; threads: string[] }];
     ({ port, folder } = ready);

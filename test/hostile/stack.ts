@@ -2,6 +2,7 @@
 import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { readPublicServices } from '../../backend/public-map/services.ts';
 import { ensureSelfSigned } from '../../gateway/self-signed.ts';
 import { startGateway } from '../../gateway/server.ts';
 import { readSettings } from '../../gateway/settings.ts';
@@ -17,7 +18,8 @@ const folder = mkdtempSync(join(tmpdir(), 'hostile-'));
 writeFileSync(join(folder, 'page.html'), '<!doctype html><title>A page</title>');
 // Smaller than usual, so that somebody can try to fill it.
 const records = { database: join(folder, 'backend.sqlite'), largestFile: 200_000_000 };
-const backend = await keepBackend({ ...records, isBehindGateway: true }, new URL('backend-thread.mjs', import.meta.url));
+const publicServices = readPublicServices(process.env);
+const backend = await keepBackend({ ...records, publicServices, isBehindGateway: true }, new URL('backend-thread.mjs', import.meta.url));
 const gateway = await startGateway({
   ...readSettings({ GW_HOST: '127.0.0.1', GW_PORT: '0', GW_PUBLIC_DIR: folder, API_TARGET: `http://127.0.0.1:${backend.port}`, GW_PROXIES: 'loopback' }),
   namesNetworks: true,
