@@ -18,16 +18,17 @@ test('a traffic stop is recorded at the first touch, stays on the phone and play
   await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
   expect(await app.page.isVisible('#kt-safety-video')).toBe(true);
   const reads = (text: string) => app.until(async () => (await app.page.evaluate(told)).includes(text));
-  await reads('Not notified: Ann Lee');
-  await app.screenshot('one-page-traffic-stop');
-  const isOnTop = () =>
+  // Above the camera's picture.
+  await app.until(() =>
     app.page.evaluate(() => {
-      const toast = document.querySelector<HTMLElement>('#kt-toast')!;
-      toast.style.pointerEvents = 'auto';
-      const { x, y, width, height } = toast.getBoundingClientRect();
-      return toast === document.elementFromPoint(x + width / 2, y + height / 2);
-    });
-  expect(await isOnTop()).toBe(true);
+      const notice = document.querySelector<HTMLElement>('#kt-toast')!;
+      notice.style.pointerEvents = 'auto';
+      const { x, y, width, height } = notice.getBoundingClientRect();
+      const seen = document.elementFromPoint(x + width / 2, y + height / 2);
+      return seen === notice && notice.textContent === 'Not notified: Ann Lee.';
+    }),
+  );
+  await app.screenshot('one-page-traffic-stop');
   // A recorder keeps real time.
   await setTimeout(5000);
 
