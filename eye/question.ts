@@ -107,10 +107,13 @@ function wantsMore(said: string): boolean {
   return sentence.route?.isPlain || sentence.route?.isSearch || isQuestion(sentence) || Boolean(kt2().isEyeCommand?.(said));
 }
 
+/** Orders that people also give each other: "wake up", "back off" */
+const TO_ANYBODY = /^\W*(?:no\W+)*(?:hello|hi|hey|wake up|back off|are you there|(?:can|do|did) you hear me|stop (?:talking|speaking|playing)|turn (?:it|that) off)\b/i;
+
 /** They want nothing but what the Eye can do: "stop it, get off me" is no order to the music. */
 function isOrder(said: string): boolean {
   const { help, route, clauses } = readSentence(said);
-  if (help || [said, ...clauses.map(({ words }) => words)].some(isCry)) return false;
+  if (help || [said, ...clauses.map(({ words }) => words)].some((part) => isCry(part) || TO_ANYBODY.test(part))) return false;
   return Boolean(route?.isPlain || route?.isSearch) || (clauses.length > 0 && clauses.every(({ act, isWish, words }) => act === 'wants' && !isWish && kt2().isEyeCommand?.(words)));
 }
 

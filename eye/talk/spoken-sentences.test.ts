@@ -490,7 +490,7 @@ test.each([
 
 test('whoever gives no plain answer is asked twice, and then only listened to', async () => {
   eyeCommand("he's hurting me");
-  for (const said of ['no stop it, get off me', 'please stop it', 'no, let go']) eyeCommand(said);
+  for (const said of ['no, wake up', 'stop it, get off me', 'no, let go']) eyeCommand(said);
   expect(events).toEqual([HELP, HELP]);
   // A tap still has its answer.
   const { heardAs } = await import('../../browser/voice/hearing.ts');
