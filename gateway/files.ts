@@ -40,18 +40,19 @@ export function sendPublic(publicDir: string, file: string): RequestHandler {
   };
 }
 
-/** The build lays a packed form beside each file that gets smaller by it. */
-export const PACKED = '.br';
+/** The build lays packed forms beside each file that gets smaller by them, the smallest last. */
+export const PACKED = { gzip: '.gz', br: '.br' } as const;
 
 /** The file itself, or its packed form for who takes that. A part of a file is sent as it is, since its range counts plain bytes. */
 async function formFor(req: Request, res: Response, root: string, file: string): Promise<string> {
-  const isThere = await access(join(root, file + PACKED)).then(() => true, () => false);
+  const isThere = await access(join(root, file + PACKED.br)).then(() => true, () => false);
   if (!isThere) return file;
   res.locals.isPacked = true;
   res.vary('Accept-Encoding');
-  if (req.headers.range || !req.acceptsEncodings('br')) return file;
-  res.set('Content-Encoding', 'br').type(extname(file));
-  return file + PACKED;
+  const encoding = (['br', 'gzip'] as const).find((one) => req.acceptsEncodings(one));
+  if (!encoding || req.headers.range) return file;
+  res.set('Content-Encoding', encoding).type(extname(file));
+  return file + PACKED[encoding];
 }
 
 /** Has the folders after it send packed forms. */

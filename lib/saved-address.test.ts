@@ -19,6 +19,8 @@ test.each([
   ['12 Elm Street, Marlport', ['12 Elm Street, Marlport @90'], ['12 Elm Street, Marlport'], 'unsure'],
   ['12 Elm Street, Marlport', ['12 Elm Street, Linden @1'], ['12 Elm Street, Linden'], 'unsure'],
   ['12 Elm Street, Marlport', ['112 Elm Street, Marlport @1'], ['112 Elm Street, Marlport'], 'hardly'],
+  ['12 Elm Street, Marlport', ['12 Elmwood Street, Marlport @3'], ['12 Elmwood Street, Marlport'], 'hardly'],
+  ['12 Elm Street', ['Elm Street, Linden @1', 'Elm Inn, 12 Elm Street, Marlport @9'], ['Elm Inn, 12 Elm Street, Marlport', 'Elm Street, Linden'], 'unsure'],
   ['the blue door', ['Door Factory, Linden @1', 'Blue Door Inn, Linden @2'], ['Door Factory, Linden'], 'hardly'],
 ])('"%s" among %j means %j', (written, found, meant, how) => {
   const places = placesMeant(written, found.map(place), HERE);

@@ -42,10 +42,13 @@ const SAME_SPOT_M = 1000;
 
 const wordsOf = (text: string): string[] => text.toUpperCase().normalize('NFKD').replace(/\p{M}/gu, '').match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** "St", "Ave" and "Blvd" have some letters of the word, in its order. */
+const SHORTENED =
+  /^(?:STREET|AVENUE|ROAD|BOULEVARD|COURT|DRIVE|LANE|PLACE|SQUARE|PARKWAY|HIGHWAY|FREEWAY|CIRCLE|TERRACE|TRAIL|SAINT|MOUNT|FORT|(?:NORTH|SOUTH)?(?:EAST|WEST)?)$/;
+
+/** "St", "Ave" and "Blvd" have some letters of the word, in its order. Elm Street is no short Elmwood Street. */
 function isShortFor(short: string, word: string): boolean {
   if (short === word) return true;
-  if (short.length > 4 || short[0] !== word[0] || /\d/.test(short)) return false;
+  if (short.length > 4 || short[0] !== word[0] || !SHORTENED.test(word)) return false;
   let at = 0;
   for (const letter of word) if (letter === short[at]) at += 1;
   return at === short.length;
@@ -60,7 +63,9 @@ export function placesMeant(written: string, found: FoundPlace[], from: LatLng):
   const isThere = ({ address = '' }: FoundPlace) => /\d/.test(written) && isIn(typed, wordsOf(address));
   const named = found.filter((place) => isIn(wordsOf(place.name), typed) || isThere(place));
   const whole = named.filter(({ name, address = '' }) => isIn(typed, wordsOf(`${name} ${address}`)));
-  const isInTown = ({ address = '' }: FoundPlace) => wordsOf(address).some((word) => typed.includes(word));
+  // A café's address begins with its street, which says nothing of the town.
+  const townOf = ({ address = '' }: FoundPlace) => wordsOf(address.replace(/^[^,]*\d[^,]*,/, ''));
+  const isInTown = (place: FoundPlace) => townOf(place).some((word) => typed.includes(word));
   // Maps lack many houses: without its town, the one that they have may be another street's.
   const likely = whole.some(isInTown) ? whole : named.length ? [...new Set([...whole, ...named])] : found.slice(0, 1);
   const apart = likely.filter((place, i) => !likely.slice(0, i).some((other) => metresTo(other, place) < SAME_SPOT_M));

@@ -81,8 +81,11 @@ function keepEarlier({ kept, files }: BuildNote, folder: string, next: string): 
 
 /** Most of a build is as it was in the one before, and packing it takes long. */
 function keepPacked(folder: string, next: string): void {
-  const packed = ownFiles(folder).filter((file) => file.includes(BUILT) && file.endsWith(PACKED));
-  for (const file of packed) if (existsSync(join(next, file.slice(0, -PACKED.length)))) copyFileSync(join(folder, file), join(next, file));
+  const built = ownFiles(folder).filter((file) => file.includes(BUILT));
+  for (const form of Object.values(PACKED)) {
+    const packed = built.filter((file) => file.endsWith(form) && existsSync(join(next, file.slice(0, -form.length))));
+    for (const file of packed) copyFileSync(join(folder, file), join(next, file));
+  }
 }
 
 function noteOf(folder: string): BuildNote {

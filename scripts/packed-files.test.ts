@@ -28,7 +28,9 @@ test('what is built is packed once, and sent so to phones that take it', async (
     ]);
     expect(Number(headers['content-length'])).toBeLessThan(100);
     // Packing it anew for each would let one phone keep the gateway busy.
-    const plain = await ask(path, 'gzip');
+    const older = await ask(path, 'gzip');
+    expect([older.headers['content-encoding'], Number(older.headers['content-length']) < 200]).toEqual(['gzip', true]);
+    const plain = await ask(path, 'identity');
     expect([plain.headers['content-encoding'], plain.body]).toEqual([undefined, text]);
   }
   expect(await ask('/js/built/map-1.js', 'br', { Range: 'bytes=0-7' })).toMatchObject({ status: 206, body: 'drive();' });

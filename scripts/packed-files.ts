@@ -4,23 +4,29 @@ import { constants as system, setPriority } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { brotliCompress, constants } from 'node:zlib';
+import { brotliCompress, constants, gzip } from 'node:zlib';
 import { PACKED } from '../gateway/files.ts';
 
 const PACKABLE = /\.(js|css|html|json|wasm)$/;
 /** Smaller ones travel in one piece anyway. */
 const LEAST_BYTES = 1000;
 
-const pack = (content: Buffer) => promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_SIZE_HINT]: content.length } });
+const PACKERS = {
+  gzip: (content: Buffer) => promisify(gzip)(content, { level: 9 }),
+  br: (content: Buffer) => promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_SIZE_HINT]: content.length } }),
+};
 
 /** Packs once, as small as it gets, what would else be packed anew for each phone. */
 export async function packFiles(folder: string): Promise<void> {
   for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
     const path = join(folder, file);
-    if (!PACKABLE.test(file) || existsSync(path + PACKED) || statSync(path).size < LEAST_BYTES) continue;
-    // Whoever is ended meanwhile leaves no half of it.
-    writeFileSync(`${path}.part`, await pack(readFileSync(path)));
-    renameSync(`${path}.part`, path + PACKED);
+    if (!PACKABLE.test(file) || existsSync(path + PACKED.br) || statSync(path).size < LEAST_BYTES) continue;
+    const content = readFileSync(path);
+    for (const form of ['gzip', 'br'] as const) {
+      // Whoever is ended meanwhile leaves no half of it.
+      writeFileSync(`${path}.part`, await PACKERS[form](content));
+      renameSync(`${path}.part`, path + PACKED[form]);
+    }
   }
 }
 

@@ -158,7 +158,8 @@ function followWeak(route: FollowedRoute, before: Progress, reading: Reading | n
   const found = whereaboutsAfter(route.line, last, reading && { heading: null, accuracy: 0, ts: now, ...reading }, usualMps(route, before), now);
   const { from, likeliest, to, mph } = found;
   const progress: Progress = { ...before, lastTick: now, speedMph: mph, _whereabouts: found, _steadied: null };
-  if (reading) progress._standsSince = standingSince(before, reading, now);
+  // Indoors phones often tell no speed, and whoever has parked still stands there.
+  if (reading && reading.speed !== null) progress._standsSince = standingSince(before, reading, now);
   progress._lastRouteProgressM = Math.max(0, likeliest);
   progress._lastProjTickAt = now;
   const next = Math.max(before._heldStep, nextManeuver(route, before.stepIndex, { atLeast: likeliest, atMost: to }, PAST_M));

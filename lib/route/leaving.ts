@@ -54,7 +54,7 @@ export function leavingBy(before: Leaving, fix: RerouteFix, { line, next, isElse
   const mph = mphOf(fix as AnyFix);
   const doubtM = doubtOf(fix);
   const offLine = Math.max(0, distanceToRouteMeters(fix.lat, fix.lng, line.points) - doubtM);
-  const isBeside = known.isBeside && mayGoBeside(offLine);
+  const isBeside = known.isBeside && (doubtM > 0 || mayGoBeside(offLine));
   const metres = isBeside ? 0 : offLine;
   const goesBack = !doubtM && metres <= OFF_ROUTE_M && (mph ?? 0) >= AGAINST_MPH && isAgainst(fix.lat, fix.lng, fix.heading || null, line.points);
   const wasAstray = isOffRoute(known) && known.astraySince !== null;

@@ -3,6 +3,7 @@ import { toDataUrl } from '../../browser/media/data-url.ts';
 import { askAsDriver } from '../../browser/driver-requests.ts';
 import { byId } from '../../browser/dom.ts';
 import { announce } from '../../browser/events.ts';
+import { holdByPage, isHeldByPage } from '../../browser/page/held-by-page.ts';
 import { kt2, provide } from '../../browser/kt2.ts';
 import { safetyRecordings } from '../../browser/records/safety-recordings.ts';
 import { emergencyContacts, emergencyEntries } from '../../browser/phone-contacts.ts';
@@ -66,6 +67,7 @@ export interface SafetySession {
 
 interface Stop {
   session: SafetySession;
+  letGo: () => void;
   /** Done when the backend and the contacts know of it, or can't be told. */
   opening: Promise<void>;
   recorder: SafetyRecorder;
@@ -126,6 +128,7 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
   }
   const now = Date.now();
   deviceStore.writeJson(STOP_KEY, now);
+  const letGo = holdByPage(STOP_KEY);
   const session: SafetySession = { id: `local_${now}`, status: 'active', startedAt: new Date(now).toISOString(), events: [], local: true };
   // Many phones open one camera at a time, so whoever has it gives it up first.
   announce('kt-traffic-stop', { isActive: true });
@@ -152,6 +155,7 @@ async function start(trigger = 'voice'): Promise<SafetySession | undefined> {
   });
   stop = {
     session,
+    letGo,
     recorder,
     isRecording: null,
     listener: null,
@@ -265,7 +269,8 @@ const tellEnd = (isRecorded: boolean) => toast(isRecorded ? 'Safety session ende
 /** Silently: the officer may still stand there. */
 async function tellLostStop(): Promise<void> {
   const startedAt = deviceStore.readJson<number>(STOP_KEY);
-  if (startedAt === null) return;
+  // Another tab may be recording.
+  if (startedAt === null || (await isHeldByPage(STOP_KEY))) return;
   deviceStore.remove(STOP_KEY);
   const recordings = await safetyRecordings().catch(() => []);
   tellEnd(recordings.some((recording) => recording.startedAt >= startedAt));
@@ -274,8 +279,9 @@ async function tellLostStop(): Promise<void> {
 /** At once; the backend hears of it afterwards. */
 async function end(reason = 'user_ended'): Promise<void> {
   if (!stop) return;
-  const { session, opening, recorder, isRecording, listener, timers, endSilence } = stop;
+  const { session, letGo, opening, recorder, isRecording, listener, timers, endSilence } = stop;
   stop = null;
+  letGo();
   deviceStore.remove(STOP_KEY);
   endSilence?.();
   recorder.stop();

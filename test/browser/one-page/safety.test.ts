@@ -40,6 +40,14 @@ test('a traffic stop is recorded at the first touch, stays on the phone and play
   await reads('Not notified: Ann Lee');
   expect(app.heard.some(({ text }) => /evidence|contact/i.test(text))).toBe(false);
 
+  // Another tab knows that this one still records.
+  const { page } = app;
+  const other = await page.context().newPage();
+  await other.goto(`${new URL(page.url()).origin}/kt2`);
+  await other.waitForTimeout(1000);
+  expect(await other.evaluate(() => localStorage.getItem('kt_traffic_stop'))).not.toBe(null);
+  await other.close();
+
   // The page is killed.
   await app.open('/kt2');
   expect(await app.page.isVisible('#kt-safety-hud')).toBe(false);
