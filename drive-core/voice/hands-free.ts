@@ -6,6 +6,7 @@ import { plainWords } from '../../lib/speech/plain-words.ts';
 import { placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { stopQuestion, wantsStop } from '../../lib/speech/stops.ts';
 import { endDrive, SAME_WISH_MS, takeBackStart } from '../navigation/drive-control.ts';
+import { questionAbout } from '../navigation/own-place.ts';
 import { areCardsOpen } from '../navigation/route-cards.ts';
 import { closeSearch } from '../navigation/search-bar.ts';
 import { note } from '../state/diagnostics.ts';
@@ -272,8 +273,9 @@ function handle(said: string): boolean {
   }
   if (takeChoice(text, isMeant)) return true;
   if (!isMeant) return false;
-  // A "no" may also be said to a child.
-  if (isWoken && isCalledOff(text) && callOff()) return true;
+  // A "no" may also be said to a child, unless the driver has been asked something.
+  const isAsked = drive.voiceRouteDest !== undefined && questionAbout(drive.voiceRouteDest) !== undefined;
+  if ((isWoken || isAsked) && isCalledOff(text) && callOff()) return true;
   const intent = INTENTS.find(([asks]) => asks(text));
   return intent ? intent[1](text) : false;
 }

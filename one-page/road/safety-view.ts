@@ -23,6 +23,7 @@ export function showSafetyPreview(stream: MediaStream, end: () => void, onMinimi
   const box = addBox('kt-safety-preview');
   const minimize = () => {
     box.hidden = true;
+    box.dataset['minimized'] = '';
     onMinimized();
   };
   render(
@@ -38,6 +39,13 @@ export function showSafetyPreview(stream: MediaStream, end: () => void, onMinimi
   );
 }
 
+/** Who drives on needs the map. Where they stand again, all is as it was. */
+export function clearViewOfRoad(isDriving: boolean): void {
+  document.body.classList.toggle('kt-drives-on', isDriving);
+  const preview = byId('kt-safety-preview');
+  if (preview) preview.hidden = isDriving || preview.dataset['minimized'] !== undefined;
+}
+
 /** Out of sight it stays so. */
 export function refreshSafetyPreview(stream: MediaStream): void {
   const video = byId<HTMLVideoElement>('kt-safety-video');
@@ -46,5 +54,5 @@ export function refreshSafetyPreview(stream: MediaStream): void {
 
 export function clearSafetyView(): void {
   for (const id of ['kt-safety-hud', 'kt-safety-preview']) byId(id)?.remove();
-  document.body.classList.remove('kt-discrete-mode');
+  document.body.classList.remove('kt-discrete-mode', 'kt-drives-on');
 }

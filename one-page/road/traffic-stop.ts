@@ -17,7 +17,7 @@ import { readSentence } from '../../lib/speech/sentence.ts';
 import { isBeingStopped, needsMoreHelp } from '../../lib/speech/traffic-stop.ts';
 import { callsEye } from '../../lib/speech/wake-words.ts';
 import { recordSafely, type SafetyRecorder } from './safety-recorder.ts';
-import { clearSafetyView, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
+import { clearSafetyView, clearViewOfRoad, refreshSafetyPreview, showSafetyBar, showSafetyPreview } from './safety-view.ts';
 
 const POSITION_EVERY_MS = 10_000;
 const REPORT_PIECES_EVERY_MS = 8000;
@@ -183,6 +183,7 @@ function noteAnnounced(session = stop?.session): void {
 function mindSilence(): void {
   if (!stop) return;
   const isStanding = (kt2().currentSpeedMph ?? 0) < DRIVING_MPH;
+  clearViewOfRoad(!isStanding);
   if (isStanding && stop.isAnnounced && !isSpeaking()) stop.endSilence ??= keepQuiet();
   else if (!isStanding) {
     stop.endSilence?.();
