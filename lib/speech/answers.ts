@@ -21,7 +21,7 @@ const URGING = [
   'but not … …?',
 ];
 /** … and who takes something back asks for it, or begins with a yes. */
-const ASKING = ['yes|yeah|yep|okay|ok|alright', 'can|could|would|will you', '{we} {also}* want|need|said|say to?', '{we} would like to'];
+const ASKING = ['yes|yeah|yep|okay|ok|alright', 'of course', 'can|could|would|will you', '{we} {also}* want|need|said|say to?', '{we} would like to'];
 const CALL_OFF = [
   'no? nevermind|cancel',
   'no? never mind',
@@ -53,10 +53,10 @@ const FALSE_ALARM = [
   '{we} did|do not {also}* need|want {that}|{the}* help|you|{rescue}? anymore?',
   '{we}? am|was|are|were? {also}* kidding|joking|playing|laughing|pretending|singing {also}* around? too? hard|much?',
   // Others are comforted: "she's okay, it's okay"
-  '{we}|everybody|everyone am|is|are all? {also}* fine|good|okay|ok|alright|safe',
+  '{we}|everybody|everyone am|is|are|will all? {also}* be? all? fine|good|okay|ok|alright|right|safe',
   'nobody is|was|got hurt|injured',
   'no one is|was|got hurt|injured',
-  'there? is? no|not {the}* emergency',
+  'but? there? is? no|not {the}* emergency|sos',
   'no help|{rescue} is? {needed}',
   '{the}* help|{rescue} is|are? not {needed}',
   'it|that? was? by mistake|accident',
@@ -97,7 +97,7 @@ const YES = [
   'good|great idea',
   'that? would be {also}* very? great|good|nice|lovely|kind|wonderful|perfect|helpful',
   '{we} would {also}* like|love that|it|to',
-  '{we} do|am|would',
+  '{we} do|would',
   'you can|may|should',
   'that|it is right|correct',
   // "Check, please" is said to a waiter.
@@ -143,8 +143,10 @@ const KEEPS =
   /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b|\bno[,.!]+ (?:an? )?(?:ambulance|sos|help|emergency)\b/i;
 
 /** "No!" and "stop!" may be cried at an attacker: they count when they are said once and alone. */
-const BARE = /^(?:(?:no|nope|nah|stop|do|not|it|that|oh|please|god|my|hey|wait)\b *)+$/i;
+const BARE =
+  /^(?:(?:no|nope|nah|stop(?: now)?|do|not|it|that|oh|please|god|my|hey|wait|(?:i|we) (?:\w+ )?(?:said|say|want|need|like)(?: to)?|(?:can|could|will|would) you)\b *)+$/i;
 const ONCE = /^(?:(?:uh|um|wait|hey|korvel) )*(?:no|nope|nah|stop(?: it| that)?|do not)(?: korvel)?$/i;
+const isCried = (words: string) => BARE.test(words) && !ONCE.test(words);
 
 /**
  * Nobody needs the help that is being called. Whoever still tells of trouble does: an alert too many is explained by a call,
@@ -152,7 +154,7 @@ const ONCE = /^(?:(?:uh|um|wait|hey|korvel) )*(?:no|nope|nah|stop(?: it| that)?|
  */
 export function isFalseAlarm(said: string): boolean {
   const words = wordsOf(said);
-  if (KEEPS.test(plainWords(said)) || (BARE.test(words) && !ONCE.test(words))) return false;
+  if (KEEPS.test(plainWords(said)) || isCried(words)) return false;
   if (callsFalse(words)) return true;
   const isTakenBack = TAKES_BACK.test(words) || (!INSISTS.test(words) && plainWords(said).split(NEXT_PART).some(takesBack));
   return isTakenBack && !readSentence(said).help;
@@ -160,7 +162,8 @@ export function isFalseAlarm(said: string): boolean {
 
 /** "It's nothing, I only dropped my phone": a reason changes nothing, unless it is one to come. */
 const NEXT_PART = /[,.;!?]+ ?| (?=(?:i|it|we|that|because) )/i;
-const INSISTS = /\b(?:but|hurry|anyway|still|please)\b/i;
+/** "I'm okay, it's my husband" */
+const INSISTS = /\b(?:but|hurry|anyway|still|please|it is (?:my|our|him|her|them|he|she)|(?:he|she|they|my \w+) (?:is|are) not)\b/i;
 const takesBack = (part: string) => callsFalse(part) && !BARE.test(part);
 
 const onlyAround = onlyPhrases(...AROUND);
@@ -201,10 +204,10 @@ const REFUSAL = [
 /** What is said behind a no by whoever needs no help: nothing is wrong, it is small, or others or they themselves see to it. */
 const REASONS = [
   'do not worry',
-  '{the}* {sufferer}|that|this {is} {also}* all? {unharmed}|breathing|awake',
-  'it is {also}* all? {unharmed} now',
+  '{the}* {sufferer}|it|that|this|everything {is} {also}* all? {unharmed}|breathing|awake',
   'it {is}|went out|over|done',
-  'it|that|this|he|she|they {is} just|only my|our|a {person}',
+  'it|that|this {is} just|only my|our {person}',
+  'call|get {the}* tow truck',
   '{we}? {is}? {also}* {slight}',
   '{we} {is} almost|nearly|already home|there|back',
   '{we} can|will|know how? to? {also}* handle|manage|fix|change|do {that}? {the}* {machine}|{part}? myself|ourselves?',
@@ -223,13 +226,13 @@ const [refuses, isReason, isSmall] = [REFUSAL, [...REFUSAL, ...REASONS], [...REF
 /** "No, no!" and "stop it!" are cried at somebody else. */
 export function isCry(said: string): boolean {
   const words = wordsOf(said);
-  return /\bstop(?: it| that)?$/i.test(words) || (BARE.test(words) && !ONCE.test(words));
+  return /\bstop(?: it| that)?$/i.test(words) || isCried(words);
 }
 const LEADING_NO = /^(?:(?:no|nope|nah) )+/i;
 
 /** Whether somebody says nothing but that they need no help. */
 function needsNone(words: string): boolean {
-  if (isCry(words)) return false;
+  if (isCry(words) || KEEPS.test(words)) return false;
   if (refuses(words) || isThanks(words)) return true;
   return BEGINS_NO.test(words) && (isReason(words) || (isSmall(words) && !GOES_ON.test(words) && !signsIn(words.replace(LEADING_NO, '')).has(GRAVE)));
 }
@@ -243,7 +246,8 @@ export const wantsHelp = onlyPhrases(
   'thank you',
   '{we} do',
   'do|start|send|call|get|help {that}|him|her|me|us|someone|somebody?',
-  'for? {the}* {rescue}|{person}',
+  'for? {the}* {rescue}',
+  'for|my|our {the}* {person}',
 );
 
 /** "My wife does", "not me, my wife", "no, for my wife", "no wait yes", "please hurry" */
@@ -253,7 +257,7 @@ const OTHER_YES = [
   /^(?:(?:please|oh|god|just) )*(?:hurry|quick|quickly)(?: up)?(?: please)?$/i,
 ];
 /** Said of trouble by whoever has none. */
-const IS_PLAY = /\b(?:(?:just|only) (?:an?|my|our|some)|laugh\w*|joking|kidding|playing|movie|game|show|tv)\b/i;
+const IS_PLAY = /\b(?:yeah right|(?:just|only) (?:an?|my|our|some)|laugh\w*|joking|kidding|playing|movie|game|show|tv)\b/i;
 
 /**
  * The same where somebody may need help. Only who says nothing but that they need none, or what they want instead, has
@@ -262,6 +266,7 @@ const IS_PLAY = /\b(?:(?:just|only) (?:an?|my|our|some)|laugh\w*|joking|kidding|
 export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' {
   const words = wordsOf(said);
   const { help, clauses, route } = readSentence(said);
+  if (/\bbut not?\b/i.test(words) && refuses(words)) return 'no';
   if (help === 'called' || OTHER_YES.some((yes) => yes.test(words))) return 'yes';
   // "Somebody already called 911"
   if (clauses.some(isSettled) && clauses.every((clause) => isSettled(clause) || refuses(wordsOf(clause.words)))) return 'no';

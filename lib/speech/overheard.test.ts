@@ -22,6 +22,17 @@ test.each<[name: string, said: string[], isAnswer: boolean]>([
   expect(said.map((words, i) => hears(words, i * 2 * SECOND)).at(-1)).toBe(isAnswer);
 });
 
+test.each([
+  [['is grandma home', 'yes'], false],
+  [['everybody buckled', 'Yeah.'], false],
+  [['you hungry', 'yes please'], true],
+  [['look at the cows', 'yes', 'yes'], true],
+  [['yes'], true],
+])('what goes to a friend takes no bare yes behind any talk: %j', (said, isAnswer) => {
+  const hears = answersTo({ isSent: true });
+  expect(said.map((words, i) => hears(words, i * 2 * SECOND)).at(-1)).toBe(isAnswer);
+});
+
 test('who may need help is heard whatever was said before', () => {
   const hears = answersTo({ isVital: true });
   expect([hears('I had better stop', 0), hears('I think so', SECOND)]).toEqual([false, true]);
@@ -43,10 +54,10 @@ test.each([
 
 test.each([
   ['yes', ['yes', 'Yes! Yes, please!', 'yeah, hurry', 'yes, start it', 'yes I do', 'yes, an ambulance', 'uh yes', 'yes of course', 'help!', 'call 911', 'yes, my leg is broken']],
-  ['yes', ['please hurry', 'my wife does', 'yes, my mommy']],
+  ['yes', ['please hurry', 'my wife does', 'yes, my mommy', 'yes, for grandma']],
   ['unclear', ['no, wake up', "no, he's right behind me"]],
   ['no', ['no', "no, we're fine", 'no help needed']],
-  [null, ["Yes, I'm going to San Francisco", 'yes she did', 'please', 'okay', 'good', 'sure', 'of course', 'I hope so', 'I think so', 'oh no, oh no', 'yes, he broke his leg last winter']],
+  [null, ["Yes, I'm going to San Francisco", 'yes she did', 'yes mom', 'Yes, officer', 'please', 'okay', 'good', 'sure', 'of course', 'I hope so', 'I think so', 'oh no, oh no', 'yes, he broke his leg last winter']],
 ] as const)('an offer of help to who may only have talked takes %s for what it is', (answer, said) => {
   expect(said.filter((words) => readOverheardReply(words) !== answer)).toEqual([]);
 });

@@ -45,6 +45,7 @@ export function readOverheardReply(said: string): ReturnType<typeof readHelpRepl
 
 /** So long after a question a yes still answers it. */
 const REPLIES_WITHIN_MS = 5000;
+const BARE_YES = /^\W*(?:(?:yes|yeah|yep|yup|sure)\b\W*)+$/i;
 /** "Do you want some gum", "can you pass me the water": nobody says yes to "what road is this". */
 const YES_OR_NO = phrases('{greeting}* …? {aux} not? {subject}', '{greeting}* …? want some|a|any|to');
 const WHICH = phrases('{greeting}* {wh}');
@@ -65,20 +66,25 @@ function awaitsAnswer(said: string): boolean {
 export function answersTo({
   isFinal = false,
   isVital = false,
+  isSent = false,
   read = readReply,
 }: {
   isFinal?: boolean;
   /** Somebody may be in danger: every yes counts. */
   isVital?: boolean;
+  /** What they say next goes to somebody else: behind any talk a bare yes may answer that. */
+  isSent?: boolean;
   read?: (said: string) => string | null;
 }): (words: string, now: number) => boolean {
   let hasOthers = isFinal;
   let othersWaitUntil = 0;
+  let isAsked = false;
   return (words, now) => {
     const answer = read(words);
     // A cry is nobody's answer.
-    const isTheirs = answer !== 'unclear' && now < othersWaitUntil;
-    othersWaitUntil = !answer && awaitsAnswer(words) ? now + REPLIES_WITHIN_MS : 0;
+    const isTheirs = answer !== 'unclear' && now < othersWaitUntil && (isAsked || BARE_YES.test(words));
+    isAsked = !answer && awaitsAnswer(words);
+    othersWaitUntil = isAsked || (!answer && isSent) ? now + REPLIES_WITHIN_MS : 0;
     hasOthers ||= !answer || isTheirs;
     return answer !== null && !isTheirs && (isVital || !hasOthers || isPlainYes(words) || isCalledOff(words));
   };

@@ -78,7 +78,7 @@ const wantsToReply = (words: string) => isPlainYes(words) || YES_AND_MORE.test(w
 async function agreesTo(question: string, isAgreed = isPlainYes): Promise<boolean> {
   const before = listenings();
   if (!(await speak(question)).isHeard || listenings() !== before) return false;
-  const isAnswer = answersTo({ read: (words) => (isAgreed(words) ? 'yes' : isCalledOff(words) ? 'no' : null) });
+  const isAnswer = answersTo({ isSent: true, read: (words) => (isAgreed(words) ? 'yes' : isCalledOff(words) ? 'no' : null) });
   const take = (words: string) => (isForEye(words) || mayNeedHelp(words) || isAnswer(words, Date.now()) ? words : undefined);
   // Who answers at once may do so into the echo of the question, which asks nobody else.
   const said = await hear(ANSWER_MS, take, (words) => (whoSpoke(words, [question]) === 'driver' || isAgreed(words) ? take(words) : undefined));

@@ -424,11 +424,11 @@ test('a driver answers by voice', async ({ app }) => {
   await app.phone.say('No');
   await app.pass(2);
 
-  // A parent answers their child, and not the phone.
+  // People in the car answer each other, and not the phone.
   heardBefore = app.heard.length;
   await ask(app, BEN, '/tambo-messages', { receiverId, body: 'Are you on your way?' });
   await driveUntil('Would you like to reply?');
-  for (const talk of ['are we there yet', 'yes', 'look at the cows']) {
+  for (const talk of ['is grandma home', 'yes', 'look at the cows']) {
     await app.phone.say(talk);
     await app.pass(1);
   }

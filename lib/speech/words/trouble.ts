@@ -189,7 +189,8 @@ export const TROUBLE = {
   /** Said by whoever needs no help, of themselves and of others, … */
   unharmed: `
     fine, good, okay, ok, alright, all right, safe, better, joking, kidding, teasing, teasing me, tickling me, playing, playing around, wrestling,
-    fooling around, messing around, goofing around, pretending, acting, singing, laughing, laughing too hard, laughing so hard`,
+    fooling around, messing around, goofing around, pretending, acting, singing, talking, chatting, laughing, laughing too hard,
+    laughing so hard`,
   /** … of what they feel, … */
   slight: `tired, sore, stiff, shaken, shaken up, out of breath, winded, bruised, carsick, nervous, startled, overheated`,
   /** … and of what they have. */
