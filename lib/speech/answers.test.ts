@@ -12,9 +12,9 @@ test.each([
 test.each([
   ['yes', ['yes, call someone', 'yes my leg is broken', 'help!', 'call 911', 'no, but he does', 'not me, my wife', 'hurry', 'no wait yes']],
   ['no', ["yes I'm fine", "no, I'm fine, take me home", 'yeah no', 'absolutely not', "no, we're okay", 'no, take me to work', 'no, just a flat tire', 'no, I need a tow truck', 'no, call a tow truck']],
-  ['no', ["no it's fine", "no, everything's fine", "no, she's okay", "no, I'll be fine", "I'll be fine", "I'm all right", "no we're just talking", "no it's just my brother", "of course I'm okay", 'yes but no SOS', 'yes but not an SOS']],
+  ['no', ["no it's fine", "no, everything's fine", "no, she's okay", "no, I'll be fine", "I'll be fine", "I'm all right", "no we're just talking", "no it's just my brother", "of course I'm okay", 'yes but no SOS', 'yes, no SOS', 'no, all good', 'yes but not an SOS']],
   ['no', ['No help needed', 'no, no help needed', 'no help', 'no, no help, thank you', 'help is not needed', 'somebody already called 911', 'no, the ambulance is here', 'help is on the way', 'the paramedics are already here', '911 has been called']],
-  ['yes', ['help needed', 'no, help!', 'no no help', 'somebody call 911 already', 'the ambulance is here, help me']],
+  ['yes', ['No! SOS!', 'help needed', 'no, help!', 'no no help', 'somebody call 911 already', 'the ambulance is here, help me']],
   ['unclear', ['no help is coming', 'no ambulance is coming', "no he's not okay", 'no, my leg', 'no, it hurts', "no, it's really bad", 'oh no, oh no', 'no, she is bleeding', 'no, I need a doctor']],
   ['unclear', ['I said no', "I said don't", "don't cancel", 'I said stop it', "no, he's just a baby", "she's just a kid", "I'm sorry", "oh I'm so sorry", "yeah I'm sorry", 'yeah right']],
   ['unclear', ['no stop it, get off me', 'stop', 'no, no, no', 'no, open the window', 'no, he has a family', 'no, just a knife', "it's okay, baby", "I don't know", 'what do I do', 'it hurts', 'okay cool']],
@@ -27,7 +27,7 @@ test.each([
   [true, ['oh no, cancel', 'uh cancel', 'hey, stop that', 'wait stop', 'can you cancel that', 'I want to cancel', 'end it', 'false alarm, sorry', "no it's fine, false alarm"]],
   [true, ['oops, cancel', 'can you cancel the SOS', 'stop the emergency call', "don't call 911", "don't call them", 'just kidding', 'we are all fine', "nobody's hurt", 'that was the radio', "we don't need any help", 'canceled', "don't call", "no don't call", 'no SOS please', 'no, no ambulance', 'no help needed', 'the police are not needed']],
   [true, ['yes cancel', 'cancel it I was talking to my kids', 'I think that was a false alarm', "sorry, I didn't mean that", "no don't, cancel it", "we're okay, we don't need help"]],
-  [false, ["don't cancel", "please don't cancel it", "no no don't you dare cancel that", "it's not a false alarm", "no, he's hurting me", "cancel my appointment, I can't breathe"]],
+  [false, ["don't cancel", "don't stop the SOS", "please don't cancel it", "no no don't you dare cancel that", "it's not a false alarm", "no, he's hurting me", "cancel my appointment, I can't breathe"]],
   // Of somebody who is hurt, and to them
   [true, ["it's nothing, I only dropped my phone", "I don't need help I was talking to my son", 'I take it back', 'nothing happened']],
   [false, ["don't call the police", "I'm fine but he is trapped", "I'm okay but hurry", "we're fine, my wife is bleeding"]],

@@ -23,19 +23,17 @@ const URGING = [
 /** … and who takes something back asks for it, or begins with a yes. */
 const ASKING = ['yes|yeah|yep|okay|ok|alright', 'of course', 'can|could|would|will you', '{we} {also}* want|need|said|say to?', '{we} would like to'];
 const CALL_OFF = [
-  'no? nevermind|cancel',
-  'no? never mind',
-  'no? forget|cancel it|that',
+  'nevermind|cancel',
+  'never mind',
+  'forget|cancel it|that',
   'no|nope|nah|stop',
-  'do not',
   'stop it|that',
-  'do not {deed} {that}?',
+  'do not {deed}? {that}?',
 ];
 const FALSE_ALARM = [
   ...CALL_OFF,
   'canceled|cancelled|abort',
-  'cancel|stop|end|abort|undo it|that|this',
-  'cancel|stop|end|abort|undo {the}* emergency? sos|alarm|alert|emergency|call|countdown|message',
+  'cancel|stop|end|abort|undo {the}* emergency? it|that|this|sos|alarm|alert|emergency|call|countdown|message',
   // "Don't call the police" may be said by whom the driver fears.
   'do not {also}* call|ring|alert|notify|tell|send|get|start {the}* emergency? ambulance|911|999|sos|alarm|alert|call|anyone|anybody|them|it|that|help',
   'do not {also}* call|ring|alert|notify|send',
@@ -56,7 +54,8 @@ const FALSE_ALARM = [
   '{we}|everybody|everyone am|is|are|will all? {also}* be? all? fine|good|okay|ok|alright|right|safe',
   'nobody is|was|got hurt|injured',
   'no one is|was|got hurt|injured',
-  'but? there? is? no|not {the}* emergency|sos',
+  'there? is? no|not {the}* emergency',
+  'but no|not {the}* sos',
   'no help|{rescue} is? {needed}',
   '{the}* help|{rescue} is|are? not {needed}',
   'it|that? was? by mistake|accident',
@@ -64,8 +63,7 @@ const FALSE_ALARM = [
 const NO = [
   ...CALL_OFF,
   'nuh|uh uh',
-  'not now|really|yet|today',
-  'not right now',
+  'not right? now|really|yet|today',
   'no need',
   'maybe? later',
   'skip|pass|dismiss|wrong {that}?',
@@ -86,7 +84,7 @@ const YES = [
   ...PLAIN_YES,
   'yes|yeah that one?',
   'please hurry|do? up?',
-  'okay|ok|right|correct|exactly|definitely|absolutely|mhm|mmhmm',
+  'okay|ok|alright|right|correct|exactly|definitely|absolutely|mhm|mmhmm',
   'uh|mm|mmm|hm huh|hmm|hm|mm',
   '{we} {also}* guess|think|suppose|believe|hope so',
   'of course',
@@ -105,7 +103,6 @@ const YES = [
   '{deed} {that}',
   'take|bring {me} to? {that}',
   'if|when it|that|one|there is {also}* one? on|along {the}* way|route',
-  'alright',
   'sure thing',
   'the nearest|closest one?',
 ];
@@ -140,12 +137,11 @@ export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
 /** What takes back whatever else is said with it, unless it is forbidden or about something else. */
 const TAKES_BACK = /\b(?:cancel(?! (?:aloud|(?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown)))|false alarm)\b/i;
 const KEEPS =
-  /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|false alarm)\b|\bis no false alarm\b|\bno[,.!]+ (?:an? )?(?:ambulance|sos|help|emergency)\b/i;
+  /\b(?:not|never|nobody|dare)(?: (?:you|dare|let|him|her|it|them|anyone|anybody|want|need|going|ever|please|to|me|us|even|try|just|an?|the))* (?:cancel|stop|end|abort|false alarm)\b|\bis no false alarm\b|\bno[,.!]+ (?:an? )?(?:ambulance|sos|help|emergency)\b/i;
 
 /** "No!" and "stop!" may be cried at an attacker: they count when they are said once and alone. */
-const BARE =
-  /^(?:(?:no|nope|nah|stop(?: now)?|do|not|it|that|oh|please|god|my|hey|wait|(?:i|we) (?:\w+ )?(?:said|say|want|need|like)(?: to)?|(?:can|could|will|would) you)\b *)+$/i;
-const ONCE = /^(?:(?:uh|um|wait|hey|korvel) )*(?:no|nope|nah|stop(?: it| that)?|do not)(?: korvel)?$/i;
+const BARE = onlyPhrases('no|nope|nah|do|not|it|that|oh|please|god|my|hey|wait', 'stop {also}*', ...ASKING);
+const ONCE = /^(?:(?:uh|um|wait|hey|korvel|yes|yeah|okay|ok|of course) )*(?:no|nope|nah|stop(?: it| that)?|(?:do )?not)(?: korvel)?$/i;
 const isCried = (words: string) => BARE.test(words) && !ONCE.test(words);
 
 /**
@@ -163,7 +159,7 @@ export function isFalseAlarm(said: string): boolean {
 /** "It's nothing, I only dropped my phone": a reason changes nothing, unless it is one to come. */
 const NEXT_PART = /[,.;!?]+ ?| (?=(?:i|it|we|that|because) )/i;
 /** "I'm okay, it's my husband" */
-const INSISTS = /\b(?:but|hurry|anyway|still|please|it is (?:my|our|him|her|them|he|she)|(?:he|she|they|my \w+) (?:is|are) not)\b/i;
+const INSISTS = /\b(?:but|hurry|anyway|still|please|it is (?:not me|my|our|him|her|them|he|she)|(?:he|she|they|my \w+) (?:is|are) not)\b/i;
 const takesBack = (part: string) => callsFalse(part) && !BARE.test(part);
 
 const onlyAround = onlyPhrases(...AROUND);
@@ -194,16 +190,15 @@ const REFUSAL = [
   ...FALSE_ALARM,
   'nuh|uh uh',
   'no need|way',
-  'not really|now|yet|today',
-  'not right now',
-  'absolutely|definitely|certainly|probably|hell|heck not|no',
-  'of course not',
+  'not right? now|really|yet|today',
+  'of? course|absolutely|definitely|certainly|probably|hell|heck not|no',
   '{we} do not {also}* want|need? anything|anyone|anybody?',
   'that is {also}* fine|okay|ok|alright',
 ];
 /** What is said behind a no by whoever needs no help: nothing is wrong, it is small, or others or they themselves see to it. */
 const REASONS = [
   'do not worry',
+  'all good|fine',
   '{the}* {sufferer}|it|that|this|everything {is} {also}* all? {unharmed}|breathing|awake',
   'it {is}|went out|over|done',
   'it|that|this {is} just|only my|our {person}',
@@ -266,7 +261,7 @@ const IS_PLAY = /\b(?:yeah right|(?:just|only) (?:an?|my|our|some)|laugh\w*|joki
 export function readHelpReply(said: string): 'yes' | 'no' | 'unclear' {
   const words = wordsOf(said);
   const { help, clauses, route } = readSentence(said);
-  if (/\bbut not?\b/i.test(words) && refuses(words)) return 'no';
+  if (/\bnot?(?: an)? sos\b/i.test(words) && isFalseAlarm(said)) return 'no';
   if (help === 'called' || OTHER_YES.some((yes) => yes.test(words))) return 'yes';
   // "Somebody already called 911"
   if (clauses.some(isSettled) && clauses.every((clause) => isSettled(clause) || refuses(wordsOf(clause.words)))) return 'no';
