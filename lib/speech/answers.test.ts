@@ -33,7 +33,7 @@ test.each([
   [false, ["don't call the police", "I'm fine but he is trapped", "I'm okay but hurry", "we're fine, my wife is bleeding"]],
   [false, ["it's okay, it's okay", 'everything is okay', "she's fine", 'it was an accident', "I didn't mean to"]],
   // Cries at somebody else
-  [false, ['I said stop it', 'I said no', 'I just said no', 'will you stop', 'can you please stop it', 'stop now', 'I need to stop', "I'm okay, it's my husband", "I'm fine it's him", "I'm okay, my son isn't"]],
+  [false, ['I said stop it', "I don't want you", 'I said no', 'I just said no', 'will you stop', 'can you please stop it', 'stop now', 'I need to stop', "I'm okay, it's my husband", "I'm fine it's him", "I'm okay, my son isn't"]],
   [false, ["don't stop", "don't, please don't", 'oh my god no', 'no no no please', 'please stop it']],
   [false, ['help needed', 'no, ambulance!', 'No! Help needed!', 'no help', 'no help is coming', 'okay', 'yes', 'thank you', 'please', 'wait', 'sorry', 'hurry', 'an accident', 'cancel my meeting', "I'm not okay", 'help me']],
 ])('an SOS is taken back (%s)', (isBack, said) => {

@@ -48,7 +48,7 @@ const FALSE_ALARM = [
   'it|that|this is|was {also}* on? {the}* radio|tv|movie|film|show|song|music|kids|game|video|toy|doll|prank',
   '{we} did|do not {also}* mean it|that',
   '{we} did|do not {also}* mean to {also}* call|do|say|start|press|ask {that}?',
-  '{we} did|do not {also}* need|want {that}|{the}* help|you|{rescue}? anymore?',
+  '{we} did|do not {also}* need|want {that}|{the}* help|{rescue}? anymore?',
   '{we}? am|was|are|were? {also}* kidding|joking|playing|laughing|pretending|singing {also}* around? too? hard|much?',
   // Others are comforted: "she's okay, it's okay"
   '{we}|everybody|everyone am|is|are|will all? {also}* be? all? fine|good|okay|ok|alright|right|safe',
