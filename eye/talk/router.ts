@@ -5,6 +5,7 @@ import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { mayNeedHelp } from '../../lib/speech/overheard.ts';
 import { isQuestion, readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
+import { despairs } from '../../lib/speech/trouble.ts';
 import { lacksPlace } from '../../lib/speech/unfinished.ts';
 import { dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest, type Share } from '../request.ts';
@@ -37,6 +38,7 @@ type Result = boolean | undefined;
 /** What nobody has said to the Eye is a wish at most: it asks before it calls for help or leads them anywhere. */
 function readHeard(said: string): Sentence {
   const sentence = readRequest(said);
+  if (isCalled() && !sentence.help && despairs(sentence.clauses)) return { ...sentence, help: 'likely' };
   if (!isOverheard()) return sentence;
   const { help, route } = sentence;
   return { ...sentence, help: help && mayNeedHelp(said) ? 'likely' : null, route: route && { ...route, isPlain: false } };

@@ -348,6 +348,8 @@ test.each<[said: string, ...happens: string[]]>([
   ...['add a gas station on the way', 'take me to a gas station and then back on my route', 'stop at a gas station on the way', 'is there a gas station on the way'].map(
     (said): [string, string] => [said, "“I can't add stops. Should I go to the nearest gas station instead of Mill Pond?”"],
   ),
+  // Whoever complains of more than the drive is offered no outing.
+  ...["I'm so stressed I want to die", 'my food is stuck in my throat', "I'm tired of living", "I'm exhausted I can't go on"].map((said): [string, string] => [said, HELP]),
   ['find a bakery', '“Searching for the nearest bakery.”', '“Should I go to bakery?”'],
   ['find a bakery and take me there', '“Searching for the nearest bakery.”', '“Found bakery. Building your route now.”', 'route to bakery', '“Starting route to bakery. Drive safe.”'],
 ])('after a tap on the microphone: %s', async (said, ...happens) => {

@@ -48,6 +48,7 @@ const TROUBLES = rows(
   'pain|pressure|weight {core}',
   'spike drink',
   'something in drink|throat',
+  'stuck|lodge|caught in throat',
   'pulse weak',
   'bang|pound door|window|hood',
   'bomb go',
@@ -211,7 +212,17 @@ const THRILL = rows('not breath', 'heart {sore}', 'i|we ongoing shake|choke|dyin
 const MALAISE = rows('i|we not feel', '{sufferer} feel {unwell}', '{sufferer} dizzy');
 
 /** Whoever wants to is in danger of their life, … */
-const DEATH = wholePhrases('also', 'die', 'kill|hurt|shoot|drown myself', 'end it all?', 'end my life', 'be rescued');
+const DYING = ['die', 'kill|hurt|shoot|drown myself', 'end it all', 'end my life'];
+const DEATH = wholePhrases('also', ...DYING, 'end it', 'be rescued');
+/** "I'm so stressed I want to die", "I'm tired of living" */
+const DESPAIR = wholePhrases(
+  'also',
+  ...DYING.map((row) => `…* {we} {also}* want to ${row}`),
+  '…* {we} {also}* can not {also}* go on like? this? anymore?',
+  '…* tired|sick of being? living|life|alive',
+);
+/** Whether somebody may be in danger of their life, whatever else they complain of. Among friends it is a figure of speech. */
+export const despairs = (clauses: Clause[]): boolean => clauses.some(({ words }) => DESPAIR.test(words));
 const LEAP = phrases('drive|jump {me}? off {the}* cliff|bridge|building|roof');
 /** … and so is whoever does not want to, or pleads for it. */
 const LIVING = wholePhrases('also', 'live|die anymore?', 'live like this anymore?', 'be|stay alive|here anymore?', 'hurt|kill {me}', 'shoot {me}?', 'let {me}|him|her die');
