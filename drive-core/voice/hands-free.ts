@@ -88,7 +88,7 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   ],
   [(text) => asksFor(text, ['repeat', 'say that again', 'what did you say', 'last instruction']), () => answer(whereNow())],
   [
-    (text) => asksFor(text, ['clear route']) || endsDrive(readSentence(text, true)),
+    (text) => asksFor(text, ['clear route']) || endsDrive(readSentence(text, true), drive.route?.dest.name),
     () => cancelDrive(),
   ],
   [

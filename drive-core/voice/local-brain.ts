@@ -134,7 +134,7 @@ export const localBrain = {
       return say(`Searching route to ${destination}.`);
     }
     if (drive.navigating && drive.route && asksForWayLeft(sentence, drive.route.dest.name)) return say(timeLeft());
-    if (endsDrive(sentence)) {
+    if (endsDrive(sentence, drive.route?.dest.name)) {
       endDrive();
       return say('Navigation stopped.');
     }

@@ -140,6 +140,8 @@ const click = (selector: string) => {
 };
 const player = () => document.querySelector('audio');
 
+const destinationName = () => kt2().routeGet?.()?.destination?.name || kt2().currentDestination;
+
 const nameOf = (route: RouteWish) => placeOf(route).toLowerCase();
 
 const lead = (route: RouteWish) => (route.isSearch ? findFor : leadTo)(nameOf(route));
@@ -226,8 +228,7 @@ export const COMMANDS: Command[] = [
     hear: (sentence) => (kt2().routeGet?.()?.active && wantsStop(sentence) ? [] : null),
     run(_doing, _heard, { route }) {
       const name = nameOf(route!);
-      const destination = kt2().routeGet?.()?.destination?.name || kt2().currentDestination;
-      askDriver(stopQuestion(name, destination), { yes: () => leadTo(name), ...aboutPlace(name) });
+      askDriver(stopQuestion(name, destinationName()), { yes: () => leadTo(name), ...aboutPlace(name) });
     },
   },
   {
@@ -265,7 +266,7 @@ export const COMMANDS: Command[] = [
     name: 'stop-navigation',
     leaves: 'end the route',
     hear: wanted(ENDS_DRIVE),
-    run: (doing, _heard, sentence) => (endsDrive(sentence) || !kt2().routeGet?.()?.active ? doing.safely('stopNavigation', () => endRoute(doing)) : askToEnd(doing)),
+    run: (doing, _heard, sentence) => (endsDrive(sentence, destinationName()) || !kt2().routeGet?.()?.active ? doing.safely('stopNavigation', () => endRoute(doing)) : askToEnd(doing)),
   },
   {
     name: 'recenter-map',

@@ -350,6 +350,13 @@ test.each<[said: string, ...happens: string[]]>([
   ),
   // Whoever complains of more than the drive is offered no outing.
   ...["I'm so stressed I want to die", 'my food is stuck in my throat', "I'm tired of living", "I'm exhausted I can't go on"].map((said): [string, string] => [said, HELP]),
+  // The route to Mill Pond ends for whoever names it, and is given up for nothing else unasked.
+  ['cancel the trip to the pond', 'navStopRoute', '“Route ended.”'],
+  ...['cancel our trip to Florida', 'stop driving to the left'].map((said): [string, string] => [said, '“Should I end the route?”']),
+  ['first take me to the bank', "“I can't add stops. Should I go to the bank instead of Mill Pond?”"],
+  ...['take me to a gas station then to work', 'stop at a gas station first', "let's get gas first"].map(
+    (said): [string, string] => [said, "“I can't add stops. Should I go to the nearest gas station instead of Mill Pond?”"],
+  ),
   ['find a bakery', '“Searching for the nearest bakery.”', '“Should I go to bakery?”'],
   ['find a bakery and take me there', '“Searching for the nearest bakery.”', '“Found bakery. Building your route now.”', 'route to bakery', '“Starting route to bakery. Drive safe.”'],
 ])('after a tap on the microphone: %s', async (said, ...happens) => {

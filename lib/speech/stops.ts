@@ -6,6 +6,9 @@ const STOPS = [
   /^add\b|\b(?:make|take) (?:an?|another|one) (?:\w+ )?(?:stop|detour)\b|\bwaypoint\b/i,
   /\bback (?:on|to) (?:the|my|our) (?:route|way|road|trip|drive)\b/i,
   /\b(?:then|before|and) (?:\w+ ){0,3}?(?:continue|go on|keep going|carry on|resume|home$)\b/i,
+  // "To a gas station, then to work", "get gas first"
+  /\b(?:then|after that) (?:\w+ ){0,3}?(?:to|home)\b/i,
+  /(?<!\b(?:on|at|and|to|the|of) )\bfirst$/i,
 ];
 
 /** Whether somebody wants to go to a place and then on with the way that they are on. */
