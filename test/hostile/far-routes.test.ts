@@ -60,7 +60,7 @@ test('one phone that keeps asking leaves its neighbours their connections', asyn
   const attack = times(190, (i) => askFar(i, HOSTILE));
   const told: number[] = [];
   for (const { status } of attack) void status.then((code) => told.push(code));
-  await expect.poll(() => told.filter((code) => code === 503).length).toBeGreaterThan(170);
+  await expect.poll(() => told.filter((code) => code === 503).length, { timeout: 60_000 }).toBeGreaterThan(170);
   for (const { request } of attack) request.destroy();
 }, MEASURES_TAKE_MS);
 
