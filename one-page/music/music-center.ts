@@ -8,6 +8,7 @@ import { whenReady } from '../../browser/page/ready.ts';
 import { musicLibrary, musicPlaylists } from '../../browser/records/music-lists.ts';
 import { onLineEnd, onLineStart } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { keepNoticesAbove } from '../../ui/notice-room.ts';
 import type { Track } from '../../lib/media/music.ts';
 import { type AudioPreferences, musicVolume, NORMAL, playlistFor, winnerOf } from './audio-focus.ts';
 
@@ -203,14 +204,6 @@ function open(): void {
   }
 }
 
-/** For what is told while the panel is open. */
-function tellRoomOf(panel: HTMLElement): void {
-  const { style } = document.body;
-  const { offsetHeight: height, offsetLeft: left, offsetWidth: width } = panel;
-  style.setProperty('--panel-height', height ? `${height}px` : '');
-  style.setProperty('--panel-middle', height ? `${left + width / 2}px` : '');
-}
-
 export function installMusicCenter(): void {
   provide({
     audioFocus,
@@ -244,7 +237,7 @@ export function installMusicCenter(): void {
     });
     updateTile();
     const panel = byId('kt-music-center-panel');
-    if (panel) new ResizeObserver(() => tellRoomOf(panel)).observe(panel, { box: 'border-box' });
+    if (panel) keepNoticesAbove(panel);
   });
   setInterval(updateTile, TILE_EVERY_MS);
   console.log('[Music] center loaded');

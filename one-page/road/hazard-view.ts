@@ -2,6 +2,7 @@ import './hazard-report.css';
 import { html, nothing, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { HAZARD_REGISTRY, typeInWords } from '../../lib/hazards/kinds.ts';
+import { keepNoticesAbove } from '../../ui/notice-room.ts';
 import { hazardGetEntry } from './hazard-types.ts';
 
 const SHEET = 'kt-hazard-voice-panel';
@@ -41,6 +42,7 @@ export function showHazardSheet(onType: (type: string) => void, onClose: () => v
     sheet,
   );
   document.body.append(sheet);
+  keepNoticesAbove(sheet);
   sheet.focus();
 }
 

@@ -148,6 +148,35 @@ test('no card covers the next turn, SOS and End, nor the bar of a traffic stop',
   }
 });
 
+test('no notice covers SOS, End, the speed lying down, nor the choice of hazards', async ({ app }) => {
+  const [route] = await app.routes(home, work);
+  await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
+  await app.open('/kt2');
+  await app.drive(driveAlong(route!).slice(0, 30));
+  const { page } = app;
+  await page.evaluate(() => window.KT2!.eyeDetectedTrafficControl!('level_crossing'));
+  const covered = async (text: string, parts: string[]) => {
+    await page.evaluate((text) => window.KT2!.hudShowToast!(text), text);
+    await page.locator('#kt-toast').evaluate((notice) => (notice.style.pointerEvents = 'auto'));
+    return page.evaluate(unreadable, parts);
+  };
+  const names = 'Not notified: Mum, Dad, Christopher Wells, Alexandra Young, Jonathan Brown, Grandma Rosa.';
+  const sos = '[data-action="action-sos"]';
+  const sizes = SIZES.slice(0, 3);
+  for (const [width, height] of sizes) {
+    await page.setViewportSize({ width, height });
+    await app.pass(0.5);
+    expect([width, await covered(names, [sos, '#kt-inline-end-drive', ...(width > height ? ['#ktSpeedDisplay'] : [])])]).toEqual([width, []]);
+  }
+  await page.evaluate(() => window.KT2!.hazardOpen!());
+  for (const [width, height] of sizes) {
+    await page.setViewportSize({ width, height });
+    await app.pass(0.5);
+    const parts = [sos, '.kt-hz-close', '[data-hazard-type="police"]', '[data-hazard-type="pothole"]'];
+    expect([width, await covered('Voice unavailable — tap a report type.', parts)]).toEqual([width, []]);
+  }
+});
+
 test('a driver who stands keeps the own place on the screen when the phone is turned', async ({ app }) => {
   const [route] = await app.routes(home, work);
   const way = driveAlong(route!).slice(0, 40);
