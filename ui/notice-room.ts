@@ -1,10 +1,15 @@
-/** Notices are shown above this panel while it is open. */
+let panels: HTMLElement[] = [];
+
+function tellRoom(): void {
+  panels = panels.filter(({ isConnected }) => isConnected);
+  const panel = panels.findLast(({ offsetHeight }) => offsetHeight > 0);
+  const { style } = document.body;
+  style.setProperty('--panel-height', panel ? `${panel.offsetHeight}px` : '');
+  style.setProperty('--panel-middle', panel ? `${panel.offsetLeft + panel.offsetWidth / 2}px` : '');
+}
+
+/** Notices are shown above this panel while it is open; of several, above the one that came last. */
 export function keepNoticesAbove(panel: HTMLElement): void {
-  const tellRoom = () => {
-    const { style } = document.body;
-    const { offsetHeight: height, offsetLeft: left, offsetWidth: width } = panel;
-    style.setProperty('--panel-height', height ? `${height}px` : '');
-    style.setProperty('--panel-middle', height ? `${left + width / 2}px` : '');
-  };
+  panels.push(panel);
   new ResizeObserver(tellRoom).observe(panel, { box: 'border-box' });
 }
