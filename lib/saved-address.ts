@@ -1,3 +1,4 @@
+import { bareWords } from './bare-words.ts';
 import { distanceBetween, type LatLng } from './geo.ts';
 import { distanceWords } from './speech/spoken-distance.ts';
 
@@ -40,8 +41,6 @@ const MOST_ASKED = 3;
 /** A street comes in pieces. */
 const SAME_SPOT_M = 1000;
 
-const wordsOf = (text: string): string[] => text.toUpperCase().normalize('NFKD').replace(/\p{M}/gu, '').match(/[\p{L}\p{N}]+/gu) ?? [];
-
 const SHORTENED =
   /^(?:STREET|AVENUE|ROAD|BOULEVARD|COURT|DRIVE|LANE|PLACE|SQUARE|PARKWAY|HIGHWAY|FREEWAY|CIRCLE|TERRACE|TRAIL|SAINT|MOUNT|FORT|(?:NORTH|SOUTH)?(?:EAST|WEST)?)$/;
 
@@ -58,13 +57,13 @@ const isIn = (words: string[], others: string[]) => words.every((word) => others
 
 /** The places that an address may mean, the likeliest first. */
 export function placesMeant(written: string, found: FoundPlace[], from: LatLng): Meant[] {
-  const typed = wordsOf(written);
+  const typed = bareWords(written);
   // Of a café in that house the search tells the café.
-  const isThere = ({ address = '' }: FoundPlace) => /\d/.test(written) && isIn(typed, wordsOf(address));
-  const named = found.filter((place) => isIn(wordsOf(place.name), typed) || isThere(place));
-  const whole = named.filter(({ name, address = '' }) => isIn(typed, wordsOf(`${name} ${address}`)));
+  const isThere = ({ address = '' }: FoundPlace) => /\d/.test(written) && isIn(typed, bareWords(address));
+  const named = found.filter((place) => isIn(bareWords(place.name), typed) || isThere(place));
+  const whole = named.filter(({ name, address = '' }) => isIn(typed, bareWords(`${name} ${address}`)));
   // A café's address begins with its street, which says nothing of the town.
-  const townOf = ({ address = '' }: FoundPlace) => wordsOf(address.replace(/^[^,]*\d[^,]*,/, ''));
+  const townOf = ({ address = '' }: FoundPlace) => bareWords(address.replace(/^[^,]*\d[^,]*,/, ''));
   const isInTown = (place: FoundPlace) => townOf(place).some((word) => typed.includes(word));
   // Maps lack many houses: without its town, the one that they have may be another street's.
   const likely = whole.some(isInTown) ? whole : named.length ? [...new Set([...whole, ...named])] : found.slice(0, 1);

@@ -1,5 +1,5 @@
 import type { LatLng } from '../../lib/geo.ts';
-import { plainWords } from '../../lib/plain-words.ts';
+import { bareWords } from '../../lib/bare-words.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { milesAway } from '../places/miles-away.ts';
 import type { Place } from '../streets.ts';
@@ -58,8 +58,8 @@ export function placesByName(photon: string, ask: Ask, kept: KeptAnswers) {
     });
     const isNear = ({ distanceMiles }: Place) => distanceMiles * METRES_PER_MILE <= nearM;
     const isDriven = ({ distanceMiles }: Place) => distanceMiles < FARTHEST_DRIVE;
-    const found = features.map((feature) => ({ place: placeFrom(feature, at), told: plainWords(Object.values(feature.properties).join(' ')) }));
-    const named = found.filter(({ place, told }) => isNamed(place, told, plainWords(typed), isNear(place)));
+    const found = features.map((feature) => ({ place: placeFrom(feature, at), told: bareWords(Object.values(feature.properties).join(' ')) }));
+    const named = found.filter(({ place, told }) => isNamed(place, told, bareWords(typed), isNear(place)));
     const ranked = [...new Set([...named, ...found])].map(({ place }) => place);
     return firstThose(withoutStray(nearestOfEach(ranked), isNear), isDriven);
   };
@@ -72,7 +72,7 @@ const firstThose = <T>(all: T[], isFirst: (one: T) => boolean): T[] => [...all.f
  * or in one that was typed, too.
  */
 function isNamed({ name, kind }: Place, told: string[], typed: string[], isNear: boolean): boolean {
-  const own = plainWords(name);
+  const own = bareWords(name);
   if (kind !== 'town') return own.length < typed.length + Number(isNear) && own.every((word, i) => word === typed[i]);
   // Words that are nowhere in the answer belong to its name in another language, or are misspelt. Often only its beginning is said.
   return typed.slice(0, own.length).every((word, i) => word === own[i] || !told.some((one) => one.startsWith(word)));

@@ -1,7 +1,7 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { askJson } from '../../browser/requests.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { plainWords } from '../../lib/plain-words.ts';
+import { bareWords } from '../../lib/bare-words.ts';
 import type { DriveDestination } from '../state/route.ts';
 
 /** Degrees around the driver: first the town, then the region, then everywhere, from there on. */
@@ -31,8 +31,8 @@ const TOWNS = ['city', 'town', 'village', 'hamlet', 'suburb', 'administrative'];
  * nor its sports club, which is called after it.
  */
 export function namedSo<T extends { name: string; type?: string }>(places: T[], query: string): T[] {
-  const typed = plainWords(query);
-  const ownWords = ({ name }: T) => plainWords(name.split(',')[0]!);
+  const typed = bareWords(query);
+  const ownWords = ({ name }: T) => bareWords(name.split(',')[0]!);
   const called = places.filter((place) => typed.every((word) => ownWords(place).includes(word)));
   const towns = called.filter((place) => TOWNS.includes(place.type ?? '') && ownWords(place).length === typed.length);
   return [towns, called].find((those) => those.length) ?? places;

@@ -79,10 +79,11 @@ async function agreesTo(question: string, isAgreed = isPlainYes): Promise<boolea
   const before = listenings();
   if (!(await speak(question)).isHeard || listenings() !== before) return false;
   const isAnswer = answersTo({ isSent: true, read: (words) => (isAgreed(words) ? 'yes' : isCalledOff(words) ? 'no' : null) });
-  const take = (words: string) => (isForEye(words) || mayNeedHelp(words) || isAnswer(words, Date.now()) ? words : undefined);
+  const concernsEye = (words: string) => isForEye(words) || mayNeedHelp(words);
+  const take = (words: string) => (concernsEye(words) || isAnswer(words, Date.now()) ? words : undefined);
   // Who answers at once may do so into the echo of the question, which asks nobody else.
   const said = await hear(ANSWER_MS, take, (words) => (whoSpoke(words, [question]) === 'driver' || isAgreed(words) ? take(words) : undefined));
-  if (said && (isForEye(said) || mayNeedHelp(said))) tellEye(said);
+  if (said && concernsEye(said)) tellEye(said);
   return said !== undefined && isAgreed(said);
 }
 
