@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { blockOf } from '../gateway/networks.ts';
 import { fairQueue } from './turns.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['performance'] }));
@@ -50,6 +51,30 @@ test('however many networks somebody has, none waits long for its turn', () => {
   let turns = 0;
   while (turns < 1000 && isFresh()) turns++;
   expect(turns * 5).toBeLessThan(600);
+});
+
+test.each([
+  ['a home with a block of its own keeps no driver waiting who lives elsewhere', ['hostile'], ['elsewhere'], 600],
+  ['a town that shares a block gets its little things while many homes ask for much', Array.from({ length: 10 }, (_, i) => `home${i}`), Array(40).fill('town'), 4000],
+])('%s', (_, busyBlocks, driverBlocks, within) => {
+  const queue = fairQueue();
+  const askForMuch = (block: string) => queue.push({ network: `${block}/${Math.floor(Math.random() * 256)}`, phone: '', what: 'far route' });
+  for (const block of busyBlocks) for (let i = 0; i < 100; i++) askForMuch(block);
+  const takeOne = () => {
+    const next = queue.take()!;
+    vi.advanceTimersByTime(next.what === 'far route' ? 300 : 5);
+    queue.done(next);
+    return next;
+  };
+  for (let i = 0; i < 20; i++) askForMuch(blockOf(takeOne().network));
+  for (const [i, block] of driverBlocks.entries()) queue.push({ network: `${block}/${i}`, phone: 'driver', what: 'limit' });
+  const asked = performance.now();
+  for (let answered = 0; answered < driverBlocks.length; ) {
+    const { network, phone } = takeOne();
+    if (phone === 'driver') answered++;
+    else askForMuch(blockOf(network));
+  }
+  expect(performance.now() - asked).toBeLessThan(within);
 });
 
 test('whoever invents names behind an address keeps nobody waiting who is known to drive', () => {

@@ -1,5 +1,6 @@
 import { setImmediate as nextRound } from 'node:timers/promises';
 import type { Request, RequestHandler } from 'express';
+import { blockOf } from '../gateway/networks.ts';
 import { phoneOf } from './account/drives.ts';
 import { networkOf } from './room.ts';
 
@@ -24,8 +25,10 @@ export const askerOf = (request: Request): Asker => ({
 
 /** After so long, the time that somebody has used counts half: whoever has just opened a page doesn't wait for long. */
 const HALF_LIFE_MS = 1000;
-/** Whose network has waited longer than this for its turn goes first: somebody may have hundreds that have used nothing yet. */
+/** Whose block has waited longer than this for its turn goes first: somebody may have hundreds that have used nothing yet. */
 const PATIENCE_MS = 500;
+/** Some homes have a whole block, and some carriers give one to a town: its drivers mostly ask for little things, so many get through in a turn. */
+const BLOCK_TURN_MS = 250;
 /** Whoever has used no more than this is no worse off than a name that has just been invented. */
 const FEW_MS = 20;
 /** More than there are kinds of requests; some paths name a record. */
@@ -35,16 +38,19 @@ const MOST_KINDS = 1000;
 const groupOf = ({ network, phone, isKnown }: Asker) => `${network} ${isKnown ? phone : '*'}`;
 
 /**
- * A queue in which whoever has used the least time lately goes first. Networks come before phones. Of what one phone asks
- * for, what took the least the last time comes first.
+ * A queue in which whoever has used the least time lately goes first. Blocks come before their networks, and these before
+ * phones. Of what one phone asks for, what took the least the last time comes first.
  */
 export function fairQueue<T extends Asker>() {
-  const waiting: Array<{ one: T; who: string; since: number }> = [];
+  type Waiting = { one: T; block: string; network: string; who: string; since: number };
+  const waiting: Waiting[] = [];
   /** Who used some last comes last. */
   const used = new Map<string, { ms: number; at: number }>();
   const usual = new Map<string, number>();
   /** What has begun, and when. */
   const going = new Map<T, number>();
+  /** In its turn each network of a block is heard once. */
+  let turn = { block: '', ms: 0, heard: new Set<string>() };
 
   const usedBy = (who: string, now: number) => {
     const { ms, at } = used.get(who) ?? { ms: 0, at: now };
@@ -53,7 +59,8 @@ export function fairQueue<T extends Asker>() {
   const settle = (one: T, now: number) => {
     const { network, phone, what = '' } = one;
     const begun = going.get(one) ?? now;
-    for (const who of new Set([network, groupOf(one), `${network} ${phone}`])) {
+    if (turn.block === blockOf(network)) turn.ms += now - begun;
+    for (const who of new Set([blockOf(network), network, groupOf(one), `${network} ${phone}`])) {
       const ms = usedBy(who, now) + now - begun;
       used.delete(who);
       used.set(who, { ms, at: now });
@@ -66,28 +73,38 @@ export function fairQueue<T extends Asker>() {
     usual.set(what, now - begun);
   };
 
-  const impatienceOf = ({ one, since }: (typeof waiting)[0], now: number) =>
-    Math.max(0, now - Math.max(since, used.get(one.network)?.at ?? 0) - PATIENCE_MS);
+  const hasTurn = ({ block, network }: Waiting) => turn.ms < BLOCK_TURN_MS && block === turn.block && !turn.heard.has(network);
+  const impatienceOf = (next: Waiting, by: 'block' | 'network', now: number) =>
+    Math.max(0, now - Math.max(next.since, used.get(next[by])?.at ?? 0) - PATIENCE_MS);
+  const compareBy = (by: 'block' | 'network', a: Waiting, b: Waiting, now: number) =>
+    impatienceOf(b, by, now) - impatienceOf(a, by, now) || usedBy(a[by], now) - usedBy(b[by], now);
 
-  const compare = (a: (typeof waiting)[0], b: (typeof waiting)[0], now: number) =>
-    impatienceOf(b, now) - impatienceOf(a, now) ||
-    usedBy(a.one.network, now) - usedBy(b.one.network, now) ||
+  const compare = (a: Waiting, b: Waiting, now: number) =>
+    Number(hasTurn(b)) - Number(hasTurn(a)) ||
+    compareBy('block', a, b, now) ||
+    compareBy('network', a, b, now) ||
     usedBy(groupOf(a.one), now) - usedBy(groupOf(b.one), now) ||
     Math.floor(usedBy(a.who, now) / FEW_MS) - Math.floor(usedBy(b.who, now) / FEW_MS) ||
     (usual.get(a.one.what ?? '') ?? 0) - (usual.get(b.one.what ?? '') ?? 0);
 
   return {
-    push: (one: T) => void waiting.push({ one, who: `${one.network} ${one.phone}`, since: performance.now() }),
+    push(one: T): void {
+      const { network, phone } = one;
+      waiting.push({ one, block: blockOf(network), network, who: `${network} ${phone}`, since: performance.now() });
+    },
     /** The next one, of a network that has nothing going on. */
     take(): T | undefined {
       const now = performance.now();
       const busy = new Set([...going.keys()].map(({ network }) => network));
       let first = -1;
       for (const [i, next] of waiting.entries()) {
-        if (!busy.has(next.one.network) && (first < 0 || compare(next, waiting[first]!, now) < 0)) first = i;
+        if (!busy.has(next.network) && (first < 0 || compare(next, waiting[first]!, now) < 0)) first = i;
       }
       if (first < 0) return undefined;
-      const [{ one }] = waiting.splice(first, 1) as [(typeof waiting)[0]];
+      const [next] = waiting.splice(first, 1) as [Waiting];
+      const { one, block, network } = next;
+      if (!hasTurn(next)) turn = { block, ms: 0, heard: new Set() };
+      turn.heard.add(network);
       going.set(one, now);
       return one;
     },
