@@ -1,7 +1,9 @@
-import { accessSync, constants, mkdirSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { accessSync, constants, existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import Database from 'better-sqlite3';
 
+/** An app holds it for as long as it runs. */
+const LOCK = 'in-use';
 /** An app that was asked to end may take a moment. */
 const PATIENCE_MS = 2000;
 
@@ -13,7 +15,7 @@ const held: Database.Database[] = [];
  * ends, however it ends.
  */
 export function holdFolder(folder: string): boolean {
-  const lock = new Database(join(folder, 'in-use'), { timeout: PATIENCE_MS });
+  const lock = new Database(join(folder, LOCK), { timeout: PATIENCE_MS });
   try {
     // Nothing is written, so nothing needs to lie beside it.
     lock.pragma('journal_mode = MEMORY');
@@ -27,6 +29,22 @@ export function holdFolder(folder: string): boolean {
   return true;
 }
 
+/** Whether somebody else has a folder. Leaves nothing in one that no app has ever had. */
+export const isHeld = (folder: string): boolean => existsSync(join(folder, LOCK)) && !holdFolder(folder);
+
+/** One folder has many names: links, and disks that show a part of another one. */
+export function isSameFolder(one: string, other: string): boolean {
+  const [a, b] = [one, other].map((folder) => statSync(folder, { throwIfNoEntry: false }));
+  return !!a && a.dev === b?.dev && a.ino === b.ino;
+}
+
+/** With those above it. Node's own way tries for ever where the system lets nobody make any, as in `/proc`. */
+export function makeFolder(folder: string): void {
+  if (existsSync(folder)) return;
+  makeFolder(dirname(folder));
+  mkdirSync(folder);
+}
+
 /** What the app writes; a disk of its own also has folders that are the system's. */
 const WRITTEN = /\.sqlite|^(in-use|tls|dist|requests\.log)/;
 
@@ -34,7 +52,7 @@ const WRITTEN = /\.sqlite|^(in-use|tls|dist|requests\.log)/;
 export function unwritableIn(folder: string): string | null {
   let path = folder;
   try {
-    mkdirSync(folder, { recursive: true });
+    makeFolder(folder);
     accessSync(folder, constants.W_OK);
     for (const name of readdirSync(folder).filter((name) => WRITTEN.test(name))) {
       path = join(folder, name);

@@ -1,6 +1,7 @@
-import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, existsSync, fsyncSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { openToRead } from '../backend/database-file.ts';
+import { makeFolder } from './held-folder.ts';
 
 /**
  * Copies the records of one folder into another, as they are at this moment, also while drivers write. Those that were there
@@ -11,7 +12,7 @@ export function copyRecords(from: string, to: string): string[] {
   if (!names.length) throw new Error(`There are no records in ${from}`);
   // Device ids open what drivers have.
   process.umask(0o077);
-  mkdirSync(to, { recursive: true });
+  makeFolder(to);
   const next = (name: string) => join(to, `${name}.new`);
   const clear = () => names.forEach((name) => rmSync(next(name), { force: true }));
   clear();

@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { Agent, request } from 'node:https';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Answer } from '../backend/test-backend.ts';
@@ -13,11 +13,11 @@ const agent = new Agent({ rejectUnauthorized: false });
 const VIDEO = asDataUrl(film([[640, 480]], Buffer.alloc(30_000, 'road')));
 
 /** A machine with built pages and a folder for what the app keeps. */
-function newMachine() {
+function newMachine(ownFolder?: string) {
   const folder = mkdtempSync(join(tmpdir(), 'serve-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   mkdirSync(join(folder, 'pages/korvel-tambo-shell'), { recursive: true });
-  const dataDir = join(folder, 'data');
+  const dataDir = ownFolder ?? join(folder, 'data');
   const env = { ...process.env, GW_DATA_DIR: dataDir, GW_PUBLIC_DIR: join(folder, 'pages'), GW_HOST: '127.0.0.1', GW_PORT: '0' };
 
   /** Runs a script until it says something, or ends. */
@@ -66,6 +66,10 @@ test("a copy that is made while drivers write brings yesterday's records back, w
   const writing = app.post('midnight', 40);
   expect((await run(null, 'scripts/start-copy.mjs', 'backup', copy)).said).toContain(copy);
   await writing;
+  // Copied onto themselves, the records would be gone for the app that writes on.
+  symlinkSync(dirname(records), `${copy}-link`);
+  expect((await run(null, 'scripts/start-copy.mjs', 'backup', `${copy}-link`)).said).toContain('where the app keeps its records');
+  expect((await newMachine().run(null, 'scripts/start-copy.mjs', 'backup', dirname(records))).said).toContain('Another app keeps');
   const restore = async () => (await run(null, 'scripts/start-copy.mjs', 'restore', copy)).said;
   expect(await restore()).toContain('Stop the app first');
 
@@ -84,6 +88,15 @@ test("a copy that is made while drivers write brings yesterday's records back, w
   expect(await third.days()).toEqual(restored);
   await third.end('SIGINT');
   expect(existsSync(`${records}-wal`)).toBe(false);
+});
+
+test("a folder that can't be made is named at once", async () => {
+  const nowhere = '/proc/nowhere/at/all';
+  expect((await newMachine(nowhere).run(null, 'scripts/start.mjs')).said).toContain(`may not write ${nowhere}`);
+  const { run, records } = newMachine();
+  mkdirSync(dirname(records));
+  writeFileSync(records, '');
+  expect((await run(null, 'scripts/start-copy.mjs', 'backup', nowhere)).said).toContain('/proc/nowhere');
 });
 
 test('one app at a time uses a folder, and a second one says how to run beside it', async () => {
