@@ -3,8 +3,12 @@ import type { Request, Response } from 'express';
 /** Browsers that open an address name HTML first; scripts and other programs take anything. */
 const isPerson = (req: Request) => req.accepts(['text', 'json', 'html']) === 'html';
 
+/** Whoever asked for a packed file may be told in plain text why there is none. */
+export const unpack = (res: Response): void => res.removeHeader('Content-Encoding');
+
 /** People get a page that leads back to the map, programs the plain answer. */
 export function answerFailure(root: string, page: 'not-found.html' | 'no-answer.html', res: Response, answerPlainly: () => void): void {
+  unpack(res);
   if (isPerson(res.req)) res.sendFile(page, { root }, (error) => error && !res.headersSent && !res.destroyed && answerPlainly());
   else answerPlainly();
 }

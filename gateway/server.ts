@@ -6,7 +6,7 @@ import express, { type ErrorRequestHandler, type RequestHandler } from 'express'
 import { connectBackend } from './to-backend/connection.ts';
 import { followCertificate, readCertificate } from './certificate.ts';
 import { endStalled, limitConnections, limitRequestsAhead, WAITING_CONNECTIONS } from './connections.ts';
-import { answerNotFound } from './failure-pages.ts';
+import { answerNotFound, unpack } from './failure-pages.ts';
 import { withoutSecrets } from './log.ts';
 import { nameNetwork } from './networks.ts';
 import { routeTable, type Step } from './route-table.ts';
@@ -71,5 +71,6 @@ const answerError = (publicDir: string): ErrorRequestHandler => (error, req, res
   if (error instanceof URIError) console.warn('[gateway] Blocked malformed URI:', withoutSecrets(req.originalUrl));
   else if (status >= 500) console.error(error);
   if (status === 404) return answerNotFound(publicDir, res);
+  unpack(res);
   res.status(status).type('text/plain').send(STATUS_CODES[status]);
 };

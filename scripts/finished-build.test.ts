@@ -57,7 +57,13 @@ test('what is packed already stays so for as long as its name tells its content'
   await make('1');
   for (const file of files) writeFileSync(join(folder, `${file}.br`), 'packed');
   await make('2');
-  expect(readdirSync(join(folder, 'js'), { recursive: true }).toSorted()).toEqual(['built', 'built/map-1.js', 'built/map-1.js.br', 'shared.js']);
+  const left = () => readdirSync(join(folder, 'js'), { recursive: true }).toSorted();
+  expect(left()).toEqual(['built', 'built/map-1.js', 'built/map-1.js.br', 'shared.js']);
+  // Also when nobody knows any more what belonged to the build.
+  writeFileSync(join(folder, 'js/shared.js.br'), 'packed');
+  rmSync(join(folder, '.build.json'));
+  await make('3');
+  expect(left()).toEqual(['built', 'built/map-1.js', 'built/map-1.js.br', 'shared.js']);
 });
 
 test('what pages are made of has a mark of its own', () => {

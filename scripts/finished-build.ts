@@ -11,6 +11,7 @@ const NAMED_ANEW = ['js', 'css'];
 const BUILT = `${sep}built${sep}`;
 /** Longer than anybody drives without opening a page anew. */
 const KEPT_MS = 24 * 60 * 60 * 1000;
+const FORMS = Object.values(PACKED);
 const UNUSED = ['node_modules', 'dist', 'coverage', 'test', 'docs'];
 
 interface BuildNote {
@@ -82,7 +83,7 @@ function keepEarlier({ kept, files }: BuildNote, folder: string, next: string): 
 /** Most of a build is as it was in the one before, and packing it takes long. */
 function keepPacked(folder: string, next: string): void {
   const built = ownFiles(folder).filter((file) => file.includes(BUILT));
-  for (const form of Object.values(PACKED)) {
+  for (const form of FORMS) {
     const packed = built.filter((file) => file.endsWith(form) && existsSync(join(next, file.slice(0, -form.length))));
     for (const file of packed) copyFileSync(join(folder, file), join(next, file));
   }
@@ -92,7 +93,7 @@ function noteOf(folder: string): BuildNote {
   try {
     return JSON.parse(readFileSync(join(folder, NOTE), 'utf8')) as BuildNote;
   } catch {
-    return { sources: '', files: ownFiles(folder) };
+    return { sources: '', files: ownFiles(folder).filter((file) => !FORMS.some((form) => file.endsWith(form))) };
   }
 }
 

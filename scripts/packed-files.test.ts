@@ -34,5 +34,8 @@ test('what is built is packed once, and sent so to phones that take it', async (
     expect([plain.headers['content-encoding'], plain.body]).toEqual([undefined, text]);
   }
   expect(await ask('/js/built/map-1.js', 'br', { Range: 'bytes=0-7' })).toMatchObject({ status: 206, body: 'drive();' });
+  // What fails is said in plain text.
+  const refused = await ask('/js/built/map-1.js', 'br', { 'If-Match': '"another"' });
+  expect([refused.status, refused.headers['content-encoding'], refused.body]).toEqual([412, undefined, 'Precondition Failed']);
   expect(await ask('/js/small.js', 'br')).toMatchObject({ status: 200, body: 'public/js/small.js' });
 });
