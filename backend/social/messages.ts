@@ -12,7 +12,7 @@ import type { DriverFaces } from './public-profiles.ts';
 const LONGEST_MESSAGE = 4000;
 const NO_MESSAGE = { error: 'message_required', detail: `A message needs 1 to ${LONGEST_MESSAGE} characters.` };
 const MOST_LISTED = 200;
-const MOST_UNREAD = 20;
+const MOST_UNREAD = 100;
 /** At once. */
 const MOST_READ = 1000;
 /** Between the two ids that make the key of a conversation. */

@@ -9,6 +9,7 @@ test.each<[said: string[], text: string, isOver: boolean]>([
   [['No'], 'No', false],
   [['um'], '', false],
   [['Uh, let me think.', 'I am nearly there'], 'I am nearly there', false],
+  [['I am nearly there', 'um', 'send it'], 'I am nearly there', true],
   [['Okay'], 'Okay', false],
   [['We are nearly', 'no, never mind'], '', true],
   [["I'll be late. Never mind."], '', true],

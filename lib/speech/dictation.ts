@@ -88,9 +88,8 @@ export function dictated(before: string, words: string): Dictated {
   if (last?.order === 'drop') return { text: '', isOver: true };
   const text = last && `${before} ${sentences.slice(0, -1).join('')}${last.before}`.trim();
   if (text) return { text, isOver: true };
-  // Whoever has dictated nothing yet may answer so.
-  const all = `${before} ${words}`.trim();
-  return { text: THINKS.test(all.replace(/[.!?…]+/g, ' ')) ? '' : all, isOver: false };
+  const isThinking = THINKS.test(words.replace(/[.!?…]+/g, ' '));
+  return { text: isThinking ? before : `${before} ${words}`.trim(), isOver: false };
 }
 
 /** Whether some of a message may have been meant for the phone, so that its writer should hear it before anybody else. */

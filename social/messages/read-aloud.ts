@@ -21,6 +21,8 @@ const DRIVING_MPH = 5;
 const LOOK_AGAIN_MS = 500;
 /** So long after a message, "skip it" is about that. */
 const JUST_HEARD_MS = 10_000;
+/** Whoever has more new ones hears so many of the latest first. */
+const LATEST = 20;
 /** Nobody listens to more while driving. */
 const LONGEST_TEXT = 240;
 
@@ -36,6 +38,8 @@ const isMuted = () => Boolean(kt2()._eyeMuted);
 const isDriving = () => Number(kt2().currentSpeedMph) > DRIVING_MPH;
 
 const isLong = ({ text }: UnreadMessage) => text.length > LONGEST_TEXT;
+
+const latestFirst = (messages: UnreadMessage[]) => [...messages.slice(-LATEST), ...messages.slice(0, -LATEST)];
 
 /** A long message is cut between two words. */
 function lineFor(message: UnreadMessage): string {
@@ -116,7 +120,7 @@ export function installReadAloud(): void {
       remember(message._id);
       // What the Eye has to answer goes before the next one.
       await pause(LOOK_AGAIN_MS);
-      if (!queue.length && !isEnough && isDriving()) await offerReply(message.senderId, () => isEnough);
+      if (!queue.length && !isEnough && isDriving()) await offerReply(message, () => isEnough);
     }
     isReading = false;
     void readNext();
@@ -168,7 +172,7 @@ export function installReadAloud(): void {
       known.add(_id);
       askedFor.add(_id);
     }
-    queue.push(...messages.filter(({ _id }) => !waiting.includes(_id)));
+    queue.push(...latestFirst(messages.filter(({ _id }) => !waiting.includes(_id))));
     // Silence would sound like a no.
     if (queue[0] && isTurnBefore(lineFor(queue[0]))) {
       tell(queue.length === 1 ? "You have a message. I'll read it after the turn." : `You have ${queue.length} messages. I'll read them after the turn.`);
@@ -179,9 +183,10 @@ export function installReadAloud(): void {
 
   async function checkNewMessages(): Promise<void> {
     if (!isDriving() || isMuted()) return;
-    for (const message of await unread()) {
-      // Who has stopped since hears it on the way on.
-      if (known.has(message._id) || !isDriving()) continue;
+    const added = (await unread()).filter(({ _id }) => !known.has(_id));
+    // Who has stopped since hears them on the way on.
+    if (!isDriving()) return;
+    for (const message of latestFirst(added)) {
       known.add(message._id);
       window.KTEye?.readMessage(message);
     }

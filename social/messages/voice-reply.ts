@@ -87,19 +87,22 @@ async function agreesTo(question: string, isAgreed = isPlainYes): Promise<boolea
   return said !== undefined && isAgreed(said);
 }
 
-type Dictation = { text: string } | 'nothing' | 'dropped' | 'drowned' | { forEye: string };
+/** What was said after a pause may be part of the message, or meant for somebody in the car. */
+type Dictation = { text: string; hasPause: boolean } | 'nothing' | 'dropped' | 'drowned' | { forEye: string };
 
 async function takeDictation(): Promise<Dictation> {
   let text = '';
+  let hasPause = false;
   const take: Take<Dictation> = (words, giveMore) => {
     // Of an accident one also tells a friend.
     if (isForEye(words, text) || readSentence(words).help === 'called') return { forEye: words };
     const next = dictated(text, words);
     if (callsEye(words) && !next.isOver) return undefined;
+    hasPause ||= text !== '' && next.text !== text;
     text = next.text;
     giveMore(text ? BREATH_MS : DICTATION_MS);
     if (!next.isOver) return undefined;
-    return text ? { text } : 'dropped';
+    return text ? { text, hasPause } : 'dropped';
   };
   const takeDrowned: Take<Dictation> = (words, giveMore) => {
     if (whoSpoke(words, saidLately) === 'page') return undefined;
@@ -107,7 +110,7 @@ async function takeDictation(): Promise<Dictation> {
     const isMixed = words.split(/\s+/).some((word) => whoSpoke(word, saidLately.slice(-1)) === 'page');
     return take(words, giveMore) ?? (isMixed ? 'drowned' : undefined);
   };
-  return (await hear(DICTATION_MS, take, takeDrowned)) ?? (text ? { text } : 'nothing');
+  return (await hear(DICTATION_MS, take, takeDrowned)) ?? (text ? { text, hasPause } : 'nothing');
 }
 
 /** What the driver wants to have sent, and has heard again if some of it may have been meant for the phone. */
@@ -122,8 +125,8 @@ async function messageToSend(isEnough: () => boolean): Promise<string | undefine
   if (isEnough() || dictation === 'nothing') return undefined;
   if (typeof dictation === 'object' && 'forEye' in dictation) return void tellEye(dictation.forEye);
   if (typeof dictation === 'object') {
-    const { text } = dictation;
-    if (!isDoubtful(text)) return text;
+    const { text, hasPause } = dictation;
+    if (!hasPause && !isDoubtful(text)) return text;
     if (await agreesTo(`Your message: ${text}. Should I send it?`)) return text;
   }
   tell('Okay, nothing was sent.');
@@ -133,9 +136,16 @@ async function messageToSend(isEnough: () => boolean): Promise<string | undefine
 let sentAt = -Infinity;
 export const hasJustSent = () => Date.now() - sentAt < REGRETS_WITHIN_MS;
 
+interface Sender {
+  senderId: string;
+  senderName?: string;
+}
+
 /** `isEnough` tells that the driver wants no more of it. */
-export async function offerReply(senderId: string, isEnough: () => boolean): Promise<void> {
-  const offer = 'Would you like to reply? Say yes to respond.';
+export async function offerReply({ senderId, senderName }: Sender, isEnough: () => boolean): Promise<void> {
+  // Messages of several friends may have been read.
+  const toFriend = senderName ? ` to ${senderName}` : '';
+  const offer = `Would you like to reply${toFriend}? Say yes to respond.`;
   if (!canListen() || kt2()._eyeMuted || isTurnBefore(offer)) return;
   if (!(await agreesTo(offer, wantsToReply))) return;
   const text = await messageToSend(isEnough);
@@ -149,7 +159,7 @@ export async function offerReply(senderId: string, isEnough: () => boolean): Pro
     const { ok } = await send().catch(() => pause(SEND_AGAIN_MS).then(send));
     if (!ok) return;
     sentAt = Date.now();
-    tell('Message sent.');
+    tell(`Message sent${toFriend}.`);
   } catch {
     tell('Could not send message.');
   }

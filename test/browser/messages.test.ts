@@ -326,10 +326,21 @@ test('messages that are read out end at a word, and an accident goes before them
   // "Stop" also means the offer to reply, and never the route.
   await app.drive(driveAlong([[home.lng, home.lat], [home.lng, home.lat + 0.1]]).slice(0, 3));
   await command('read my messages');
-  await app.until(() => isHeard('Would you like to reply?'), 90);
+  await app.until(() => isHeard('Would you like to reply to Ben?'), 90);
   await command('stop');
   await app.pass(3);
   expect(app.heard.at(-1)!.text).toMatch(/^Would you like/);
+});
+
+test('of many new messages the latest are read first, and then the older ones', async ({ app }) => {
+  const receiverId = await withUnread(app);
+  for (let i = 3; i <= 22; i++) await ask(app, BEN, '/tambo-messages', { receiverId, body: `Number ${i}` });
+  await app.open('/kt');
+  await app.phone.moveTo(home);
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('read my messages'));
+  await app.until(() => aboutMessages(app).length === 22, 300);
+  const latest = Array.from({ length: 20 }, (_, i) => `Message from Ben. Number ${i + 3}`);
+  expect(aboutMessages(app).map(({ text }) => text)).toEqual([...latest, expect.stringContaining('The bridge'), expect.stringContaining('See you at nine')]);
 });
 
 test('who has not heard that the phone listens sends nobody what they say', async ({ app }) => {
@@ -386,7 +397,7 @@ test('a driver answers by voice', async ({ app }) => {
   second += 30;
   expect(aboutMessages(app)).toHaveLength(1);
   await quiet(false);
-  await driveUntil('Would you like to reply?');
+  await driveUntil('Would you like to reply to Ben?');
   await app.phone.say('What a lovely day');
   await app.pass(1);
   await app.phone.say('Yes please');
@@ -396,14 +407,17 @@ test('a driver answers by voice', async ({ app }) => {
   await app.phone.say('We are');
   await app.pass(1);
   await app.phone.say('almost there');
-  await driveUntil('Message sent.');
+  // After a pause they may have said it to somebody in the car.
+  await driveUntil('Your message: We are almost there. Should I send it?');
+  await app.phone.say('Yes');
+  await driveUntil('Message sent to Ben.');
   expect((await ask(app, BEN, '/messages/unread')).messages).toMatchObject([{ senderName: 'Ada', text: 'We are almost there' }]);
 
   // Nothing goes out of which a turn has drowned a part, or that may have been meant for the phone.
   const answerNext = async () => {
     heardBefore = app.heard.length;
     await ask(app, BEN, '/tambo-messages', { receiverId, body: 'Is dinner at eight?' });
-    await driveUntil('Would you like to reply?');
+    await driveUntil('Would you like to reply to Ben?');
     await app.phone.say('Yes, I would like to reply');
     await driveUntil('What would you like to say?');
   };
@@ -419,7 +433,7 @@ test('a driver answers by voice', async ({ app }) => {
   // Whoever writes of an accident may need help, too.
   await answerNext();
   await app.phone.say('My passenger is bleeding');
-  await driveUntil('Message sent.');
+  await driveUntil('Message sent to Ben.');
   await driveUntil('Do you need help?', 1);
   await app.phone.say('No');
   await app.pass(2);
@@ -427,7 +441,7 @@ test('a driver answers by voice', async ({ app }) => {
   // People in the car answer each other, and not the phone.
   heardBefore = app.heard.length;
   await ask(app, BEN, '/tambo-messages', { receiverId, body: 'Are you on your way?' });
-  await driveUntil('Would you like to reply?');
+  await driveUntil('Would you like to reply to Ben?');
   for (const talk of ['is grandma home', 'yes', 'look at the cows']) {
     await app.phone.say(talk);
     await app.pass(1);
