@@ -90,7 +90,11 @@ async function keep(type: string, label: string, address: string | null): Promis
     if (!answer?.ok) showFailure(`${label} not ${what}. Try again.`);
     await loadSavedPlaces();
     const place = savedAs(type);
-    if (place?.address === address && !place?.lat && answer?.maybe) askWhich({ type, label, address }, answer.maybe);
+    const isOpen = place?.address === address && !place?.lat;
+    const found = isOpen && answer?.maybe ? askWhich({ type, label, address }, answer.maybe) : null;
+    if (!found) return;
+    places = [{ type, address: found.written, lat: found.lat, lng: found.lng }, ...placesBut(type)];
+    renderSavedPlaces();
   } catch {
     showToast(sentLater(`${label} will be ${what} later.`), { ms: 4000 });
   }

@@ -22,10 +22,14 @@ export const whereItWas = <Place extends Located>(place: Place, before: Located 
 export interface FoundPlace extends LatLng {
   name: string;
   address?: string;
+  /** "address" for streets and houses, "town", or what it offers. */
+  kind?: string;
 }
 
 /** What a saved address may mean. */
 export interface Meant extends FoundPlace {
+  /** As the driver wrote it, with its town. */
+  written: string;
   /** From the driver. */
   metres: number;
   /** Nothing else can be meant. */
@@ -34,8 +38,10 @@ export interface Meant extends FoundPlace {
   isNamed: boolean;
 }
 
-/** Whoever saves an address mostly stands near it; farther away there may be another one of that name. */
+/** Farther away there may be another town of that name. */
 const NEAR_M = 50_000;
+/** Each town may have such a street: who doesn't write which one has to stand there. */
+const THERE_M = 1000;
 /** Nobody answers more questions; who means another one writes its town. */
 const MOST_ASKED = 3;
 /** A street comes in pieces. */
@@ -55,24 +61,49 @@ function isShortFor(short: string, word: string): boolean {
 
 const isIn = (words: string[], others: string[]) => words.every((word) => others.some((one) => isShortFor(word, one) || isShortFor(one, word)));
 
+/** A driver writes the street first: of a house that is its name, of a café it stands in the address. */
+function partsOf({ name, address = '', kind }: FoundPlace): { first: string; town: string } {
+  if (kind === 'town') return { first: '', town: name };
+  if (kind === 'address') return { first: name, town: address };
+  const [, street = '', town = ''] = /^(?:([^,]*), )?(.*)$/.exec(address)!;
+  return { first: `${name} ${street}`, town };
+}
+
+/** What was written, with the town of the place. Linden Street is in Linden only for who writes the word twice. */
+function compare(typed: string[], place: FoundPlace) {
+  const { first, town } = partsOf(place);
+  const left = [...typed];
+  for (const word of bareWords(first)) {
+    const at = left.findIndex((one) => isIn([one], [word]));
+    if (at >= 0) left.splice(at, 1);
+  }
+  // Frankfurt is Frankfurt am Main, but Orange isn't East Orange.
+  const isTownWritten = town.split(',').some((part) => bareWords(part).slice(0, 1).some((word) => isIn([word], left)));
+  return { town, isTownWritten, isWhole: isIn(left, bareWords(town)) };
+}
+
 /** The places that an address may mean, the likeliest first. */
 export function placesMeant(written: string, found: FoundPlace[], from: LatLng): Meant[] {
   const typed = bareWords(written);
   // Of a café in that house the search tells the café.
   const isThere = ({ address = '' }: FoundPlace) => /\d/.test(written) && isIn(typed, bareWords(address));
-  const named = found.filter((place) => isIn(bareWords(place.name), typed) || isThere(place));
-  const whole = named.filter(({ name, address = '' }) => isIn(typed, bareWords(`${name} ${address}`)));
-  // A café's address begins with its street, which says nothing of the town.
-  const townOf = ({ address = '' }: FoundPlace) => bareWords(address.replace(/^[^,]*\d[^,]*,/, ''));
-  const isInTown = (place: FoundPlace) => townOf(place).some((word) => typed.includes(word));
+  const compared = found.map((place) => ({ ...place, ...compare(typed, place), metres: metresTo(from, place) }));
+  const named = compared.filter((place) => isIn(bareWords(place.name), typed) || isThere(place));
+  const whole = named.filter(({ isWhole }) => isWhole);
   // Maps lack many houses: without its town, the one that they have may be another street's.
-  const likely = whole.some(isInTown) ? whole : named.length ? [...new Set([...whole, ...named])] : found.slice(0, 1);
+  const likely = whole.some(({ isTownWritten }) => isTownWritten) ? whole : named.length ? [...new Set([...whole, ...named])] : compared.slice(0, 1);
   const apart = likely.filter((place, i) => !likely.slice(0, i).some((other) => metresTo(other, place) < SAME_SPOT_M));
   const isOnlyOne = whole.length > 0 && apart.length === 1;
-  return apart.slice(0, MOST_ASKED).map(({ lat, lng, name, address }) => {
-    const metres = metresTo(from, { lat, lng });
-    return { lat, lng, name, address, metres, isSure: isOnlyOne && metres < NEAR_M, isNamed: named.length > 0 };
-  });
+  return apart.slice(0, MOST_ASKED).map(({ lat, lng, name, address, metres, town, isTownWritten }) => ({
+    lat,
+    lng,
+    name,
+    address,
+    metres,
+    written: isTownWritten || !town ? written : `${written}, ${town}`,
+    isSure: isOnlyOne && metres < (isTownWritten ? NEAR_M : THERE_M),
+    isNamed: named.length > 0,
+  }));
 }
 
 const metresTo = (from: LatLng, to: LatLng) => distanceBetween(from.lat, from.lng, to.lat, to.lng);

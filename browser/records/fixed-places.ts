@@ -50,13 +50,14 @@ export async function sendProfilePlace([{ of: type, at, told }]: [Change]): Prom
   const { label, address, from, ...position } = told as Noted;
   const deviceId = getDeviceId();
   if (address !== null) {
-    const save = (where: Partial<LatLng>) =>
+    const save = (where: Partial<LatLng> & { address?: string }) =>
       tellBackend<PlaceAnswer>('saved-places/save', { body: { deviceId, place: { type, label, address, ...where }, ...waitedSince(at) } });
     const answer = await save(position);
     // The address is safe by now. Where nobody finds it, the driver is asked when they want to go there.
     const found = answer?.ok && from ? await findAddress(address, from).catch(() => []) : [];
     if (!found[0]?.isSure) return answer && { ...answer, maybe: found.filter(({ isNamed }) => isNamed) };
-    return save({ lat: found[0].lat, lng: found[0].lng });
+    const { lat, lng, written } = found[0];
+    return save({ lat, lng, address: written });
   }
   const query = new URLSearchParams({ deviceId, unsentFor: String(waitedSince(at).unsentFor) });
   return tellBackend(`saved-places/${encodeURIComponent(type)}?${query}`, { method: 'DELETE' });

@@ -69,10 +69,10 @@ declare global {
 }
 
 /** Keeps where a place is that was only an address. False when the phone doesn't have it so. */
-export function locatePlace({ id, address }: { id?: string; address?: string }, { lat, lng }: LatLng): boolean {
+export function locatePlace({ id, address }: { id?: string; address?: string }, located: LatLng & { address: string }): boolean {
   const places = listedPlaces();
   const at = places.findIndex((place) => place.id === id && place.address === address);
-  if (at < 0 || !changePlaces(places.with(at, { ...places[at]!, lat, lng }))) return false;
+  if (at < 0 || !changePlaces(places.with(at, { ...places[at]!, ...located }))) return false;
   tellOthers(placesOnPhone());
   return true;
 }

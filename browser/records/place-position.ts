@@ -1,18 +1,21 @@
-import type { LatLng } from '../../lib/geo.ts';
 import { askWhether, type Meant } from '../../lib/saved-address.ts';
 import { changeProfilePlace, type KeptPlace } from './fixed-places.ts';
 import { locatePlace, shareWithAccount } from './one-page-places.ts';
 import { sendSoon } from './send-outbox.ts';
 
-/** Keeps where a place is that was only an address, once the driver has said so: nobody asks again, on their other phones neither. */
-export async function keepPosition(place: KeptPlace, { lat, lng }: LatLng): Promise<void> {
-  const { id, type, label = '', address = '' } = place;
+/**
+ * Keeps where a place is that was only an address, once the driver has said so: nobody asks again, on their other phones
+ * neither. With its town they see which one it is.
+ */
+export async function keepPosition(place: KeptPlace, { lat, lng, written }: Meant): Promise<void> {
+  const { id, type, label = '' } = place;
+  const located = { lat, lng, address: place.address ? written : '' };
   if (id) {
     // One of another phone comes from the account first.
-    if (!locatePlace(place, { lat, lng })) await shareWithAccount().then(() => locatePlace(place, { lat, lng }), () => {});
+    if (!locatePlace(place, located)) await shareWithAccount().then(() => locatePlace(place, located), () => {});
     sendSoon('places');
   } else if (type) {
-    changeProfilePlace(type, { label, address, lat, lng });
+    changeProfilePlace(type, { label, ...located });
     sendSoon('profile place', type);
   }
 }

@@ -10,7 +10,7 @@ import { askJson, inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { whenBack } from '../../browser/page/when-back.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { wholeAddress } from '../../lib/saved-address.ts';
+import { type Meant, wholeAddress } from '../../lib/saved-address.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import type { Destination } from '../../lib/route/route-record.ts';
@@ -173,7 +173,7 @@ async function searchCategory(): Promise<void> {
 }
 
 /** What a saved place may be that is only an address, for the driver to choose from. */
-let choice: { of: GivenPlace; among: GivenPlace[] } | undefined;
+let choice: { of: GivenPlace; among: Meant[] } | undefined;
 
 /** Some saved places are only an address, and there may be one in each town: then the driver chooses, or is asked. */
 async function whereIs(place: GivenPlace): Promise<Destination | 'several' | null> {
@@ -195,10 +195,10 @@ async function whereIs(place: GivenPlace): Promise<Destination | 'several' | nul
 let chosen: GivenPlace | undefined;
 
 async function searchSelectPlace(place: GivenPlace): Promise<void> {
-  if (choice?.among.includes(place)) {
-    const { lat, lng } = destinationOf(place)!;
-    void keepPosition(choice.of as KeptPlace, { lat, lng });
-    place = { ...choice.of, lat, lng };
+  const meant = choice?.among.find((one) => one === place);
+  if (choice && meant) {
+    void keepPosition(choice.of as KeptPlace, meant);
+    place = { ...choice.of, lat: meant.lat, lng: meant.lng };
   }
   choice = undefined;
   chosen = place;

@@ -67,3 +67,28 @@ test('a home that nobody has located is asked about, and only a yes leads there 
   await hears(app, /^Starting route to Home\./);
   await app.until(async () => kmFromHome(await keptHome(app)) === 0);
 });
+
+test('a home without its town is kept only where the driver says so, and then shows which town', async ({ app }) => {
+  await app.store('kt_device_id', DRIVER);
+  await app.store('kt_user_profile', { displayName: 'Ada', signedUp: true });
+  await post(app, '/driver-profile', { displayName: 'Ada', signedUp: true });
+  const shown = () => app.page.textContent('#placeAddr_home');
+  const save = async (metresAway: number, isTheirs: boolean) => {
+    await app.open('/kt');
+    await app.drive(standAt(pointAt(HOME.lat, HOME.lng, 0, metresAway), 2));
+    await app.open('/korvel-tambo-shell/profile');
+    app.dialogs.answer('472 Willow Court', isTheirs);
+    await app.page.locator('.kt-place', { hasText: 'Home' }).tap();
+    await app.until(() => app.dialogs.texts.some((text) => text.startsWith('Is Home at')));
+    return app.dialogs.texts.splice(0);
+  };
+  expect(await save(30_000, false)).toEqual(['Set Home address:', 'Is Home at 472 Willow Court, Eastvale, 5 miles away?']);
+  expect(await keptHome(app)).not.toHaveProperty('lat');
+  expect(await shown()).toBe('472 Willow Court');
+
+  expect(await save(3000, true)).toEqual(['Set Home address:', 'Is Home at 472 Willow Court, Marlport, 1 and three quarters miles away?']);
+  await app.until(async () => (await shown()) === ADDRESS);
+  await app.screenshot('profile-home-with-town');
+  await app.until(async () => kmFromHome(await keptHome(app)) === 0);
+  expect(await keptHome(app)).toMatchObject({ address: ADDRESS });
+});
