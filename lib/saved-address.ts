@@ -14,6 +14,9 @@ export interface Located {
 /** What tells where a place is: some have no more than a name. */
 export const wordsFor = ({ name, address }: Located) => address || name || '';
 
+/** Everybody calls their own so: a business of that name is nobody's home. */
+export const lacksAddress = ({ name = '', address }: Located) => !address && /^(?:home|work)$/i.test(name);
+
 /** A place whose words are the same as before is where it was, also when somebody tells of it who doesn't know where. */
 export const whereItWas = <Place extends Located>(place: Place, before: Located | null | undefined): Place =>
   !place.lat && before?.lat && wordsFor(before) === wordsFor(place) ? { ...place, lat: before.lat, lng: before.lng } : place;

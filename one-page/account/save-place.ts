@@ -8,7 +8,7 @@ import type { SavedPlace } from '../../browser/records/one-page-places.ts';
 import { askWhich, keepPosition } from '../../browser/records/place-position.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { own } from '../../lib/own.ts';
-import { whereItWas, wordsFor } from '../../lib/saved-address.ts';
+import { lacksAddress, whereItWas, wordsFor } from '../../lib/saved-address.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];
@@ -34,7 +34,7 @@ function keep(fields: Pick<SavedPlace, 'name' | 'address' | 'icon'>, old?: Saved
   const isSameKind = old && !fixed && !Object.hasOwn(TYPES, old.type);
   const place = store?.[fixed ?? 'savePlace']({ ...(isSameKind && old), lat: null, lng: null, ...whereItWas(fields, old) });
   if (place && old && place.id !== old.id) store?.removePlace(old.id);
-  if (place && !place.lat) void locate(place);
+  if (place && !place.lat && !lacksAddress(place)) void locate(place);
   return Boolean(place);
 }
 

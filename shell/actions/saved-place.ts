@@ -6,7 +6,7 @@ import { askWhich } from '../../browser/records/place-position.ts';
 import { askJson } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { type Meant, placesMeant } from '../../lib/saved-address.ts';
+import { lacksAddress, type Meant, placesMeant } from '../../lib/saved-address.ts';
 
 const UNNAMED = 'Selected';
 const FOUND_WITHIN_MS = 15_000;
@@ -67,7 +67,7 @@ export async function selectPlace(element: HTMLElement): Promise<void> {
   const address = textOf(element, 'address') || element.dataset['address'] || '';
   let place = placeOf(element);
   if (!place) {
-    if (!address && name === UNNAMED) {
+    if (lacksAddress({ name, address }) || (!address && name === UNNAMED)) {
       toast('Saved place needs an address');
       return;
     }

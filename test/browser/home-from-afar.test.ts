@@ -92,3 +92,25 @@ test('a home without its town is kept only where the driver says so, and then sh
   await app.until(async () => kmFromHome(await keptHome(app)) === 0);
   expect(await keptHome(app)).toMatchObject({ address: ADDRESS });
 });
+
+test('a place named Home is looked up by its address alone', async ({ app }) => {
+  const { page } = app;
+  await app.open('/kt2');
+  await app.drive(standAt(HOME, 2));
+  await page.tap('#kt-bottom-nav >> text=Profile');
+  const save = async (address: string) => {
+    await page.fill('#kt-sp-name', 'Home');
+    await page.fill('#kt-sp-addr', address);
+    await page.tap('#kt-sp-save');
+    await app.pass(2);
+  };
+  await page.tap('[data-action="profile-edit"]');
+  await save('');
+  await page.tap('.kt-profile-saved-card');
+  await page.getByText('Saved place needs an address').waitFor();
+  expect(app.backend.faults.received.filter(({ query }) => /home/i.test(query['q'] ?? ''))).toEqual([]);
+  await page.tap('[aria-label="Change Home"]');
+  await save('472 Willow Court');
+  await app.until(async () => (await page.textContent('.kt-profile-saved-card-address')) === ADDRESS);
+  expect(app.dialogs.texts).toEqual([]);
+});
