@@ -14,7 +14,7 @@ import type { DriveDestination, RouteFeature } from '../state/route.ts';
 import { findDestination } from './destination-search.ts';
 import { goBy, startNav, updateGuidance } from './drive-control.ts';
 import { fromDriver } from './lead-in.ts';
-import { findOwn, ownNamed, questionAbout } from './own-place.ts';
+import { findOwn, ownNamed, putQuestion, questionAbout } from './own-place.ts';
 import { areCardsOpen, nameFoundPlace, showCard, showRoutes } from './route-cards.ts';
 import { featureOf, preferencesTo } from './stored-drive.ts';
 
@@ -132,7 +132,7 @@ async function fetchRoute(
 
 function showOptions(dest: DriveDestination): void {
   const from = position();
-  const question = questionAbout(dest);
+  const question = putQuestion(dest);
   nameFoundPlace(question ?? dest.name);
   const handsFree = window.KTHandsFree;
   // The live voice asks by itself, and the answer is taken here all the same.
@@ -179,8 +179,17 @@ export function cancelSearch(): void {
 
 type Holder = (dest: DriveDestination) => void;
 
-/** `holdDestination` keeps a place until the driver is outdoors. */
-const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<void> => {
+/** Who has asked by voice may not look. */
+function tellMissing(title: string, line: string): string {
+  const told = `${title}. ${line}`;
+  showCard(title, line);
+  // The live voice is told, and says it itself.
+  if (window.KTHandsFree?.pendingRouteChoice && !window.__KT_VOICE_AUTO_START_ROUTE__) window.KTHandsFree.say(told);
+  return told;
+}
+
+/** `holdDestination` keeps a place until the driver is outdoors. Tells why there is no way to the driver's own place. */
+const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<string | void> => {
   const query = text?.trim();
   if (!query) return;
   cancelSearch();
@@ -198,9 +207,8 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
     const own = ownNamed(query);
     const dest = own ? await findOwn(own, at) : await findDestination(query, at);
     if (!isWanted()) return;
-    if (!dest && own) {
-      showCard(`No ${own} address found`, 'Save one in your places.');
-    } else if (!dest) {
+    if (Array.isArray(dest)) return tellMissing(...dest);
+    if (!dest) {
       showCard('No destination found', 'Try a clearer search.');
     } else if (holdDestination && !drive.environment.outdoorReady) {
       holdDestination(dest);
@@ -219,13 +227,14 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
 
 /** Whoever waits for a search that a newer one has replaced waits for that one: what was said may be searched twice. */
 function joined(search: ReturnType<typeof searchWith>): typeof search {
-  let newest: Promise<void> | undefined;
+  let newest: ReturnType<typeof search> | undefined;
   return async (text) => {
     newest = search(text);
     for (let awaited; awaited !== newest; ) {
       awaited = newest;
       await awaited;
     }
+    return newest;
   };
 }
 

@@ -4,7 +4,8 @@ import { askJson } from '../../browser/requests.ts';
 import { pause } from '../../lib/pause.ts';
 import { endDrive, takeBackStart } from '../navigation/drive-control.ts';
 import { instructionAhead } from '../navigation/nav-tick.ts';
-import { questionAbout } from '../navigation/own-place.ts';
+import { ownNamed, questionAbout } from '../navigation/own-place.ts';
+import { areCardsOpen } from '../navigation/route-cards.ts';
 import { speech } from '../navigation/speech.ts';
 import { wayLeft } from '../navigation/way-left.ts';
 import { drive } from '../state/drive.ts';
@@ -82,9 +83,20 @@ async function navigationState(): Promise<ToolResult> {
   };
 }
 
+const askFirst = (question: string): ToolResult => ({ ok: false, error: `Ask the driver first: ${question} The app takes their yes itself.` });
+
+/** The question that is open already, when the driver's words came written down before the live voice took them up. */
+function openQuestion(wanted: string): string | undefined {
+  const dest = drive.voiceRouteDest;
+  if (!dest || !drive.routeOptions.length || !areCardsOpen()) return undefined;
+  return dest.name.toLowerCase() === ownNamed(wanted) ? questionAbout(dest) : undefined;
+}
+
 async function startNavigation({ destination }: Arguments): Promise<ToolResult> {
   const wanted = textIn(destination);
   if (!wanted) return { ok: false, error: 'No destination specified' };
+  const asked = openQuestion(wanted);
+  if (asked) return askFirst(asked);
   const field = byId<HTMLInputElement>('search');
   if (field) field.value = wanted;
   // What an earlier search has left behind says nothing about this one.
@@ -92,7 +104,7 @@ async function startNavigation({ destination }: Arguments): Promise<ToolResult> 
   const searched = window.KTRoute?.search(wanted);
   // Each search begins without it.
   window.__KT_VOICE_AUTO_START_ROUTE__ = true;
-  await searched;
+  const missing = await searched;
   document.documentElement.classList.remove('kt-no-destination');
   document.documentElement.classList.add('kt-has-destination');
   if (drive.navigating && drive.route !== routeBefore) {
@@ -105,13 +117,13 @@ async function startNavigation({ destination }: Arguments): Promise<ToolResult> 
   window.__KT_VOICE_AUTO_START_ROUTE__ = false;
   const found = drive.voiceRouteDest;
   const question = found && found !== foundBefore && questionAbout(found);
-  if (question) return { ok: false, error: `Ask the driver first: ${question} The app takes their yes itself.` };
+  if (question) return askFirst(question);
   // Only far places wait for a yes, which is listened for from now on.
   if (drive.routeOptions.length) {
     window.KTHandsFree?.offerChoice();
     return { ok: false, error: `${found?.name} is over 100 miles away. Ask the driver whether to go there: their yes starts the route.` };
   }
-  return { ok: false, error: 'Destination search ran, but navigation did not start yet.' };
+  return { ok: false, error: missing || 'Destination search ran, but navigation did not start yet.' };
 }
 
 interface FoundPlace {

@@ -8,9 +8,9 @@ const HOME = { lat: 42.3601, lng: -71.0589 };
 const ADDRESS = '472 Willow Court, Marlport';
 const kmFromHome = ({ lat, lng }: LatLng) => Math.round(distanceBetween(lat, lng, HOME.lat, HOME.lng) / 1000);
 
-async function saved(app: App, position = {}) {
+async function saved(app: App, given = {}) {
   const address = (path: string) => `http://127.0.0.1:${app.backend.port}/api/korvel-tambo/saved-places${path}`;
-  const body = JSON.stringify({ deviceId, place: { type: 'home', address: ADDRESS, ...position } });
+  const body = JSON.stringify({ deviceId, place: { type: 'home', address: ADDRESS, ...given } });
   await fetch(address('/save'), { method: 'POST', headers: { 'Content-Type': 'application/json' }, body });
   await app.store('kt_device_id', deviceId);
   return async () => (await (await fetch(address(`/list?deviceId=${deviceId}`))).json()).places[0];
@@ -48,4 +48,33 @@ test('a home that nobody has located is asked about, and only who sets out has s
   await app.until(async () => (await kept()).lat !== undefined);
   expect(kmFromHome(await kept())).toBe(0);
   expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
+});
+
+test('Home and Work are each asked about at the nearest place first, and a street that nobody finds is named', async ({ app }) => {
+  const address = '54 Magnolia Lane';
+  await saved(app, { address });
+  await saved(app, { type: 'work', address });
+  await app.phone.moveTo(HOME);
+  await enterDrive(app);
+  await app.drive(standAt(HOME, 2));
+  const found = () => app.page.textContent('#ktFoundPlace');
+  for (const [own, question] of [
+    ['home', /^Is Home at 54 Magnolia Lane, Marlport,/],
+    ['home', /^Is Home at 54 Magnolia Lane, Birchwick,/],
+    ['work', /^Is Work at 54 Magnolia Lane, Marlport,/],
+  ] as const) {
+    await findWays(app, own);
+    expect(await found()).toMatch(question);
+    if (own === 'home') await app.page.click('#ktBtnSearchClose');
+  }
+
+  // The live voice may take up what the driver has been asked about already.
+  await app.page.evaluate(() => window.KTVoice!._executeTool('a', 'start_navigation', '{"destination":"work"}'));
+  expect(await found()).toMatch(/^Is Work at 54 Magnolia Lane, Marlport,/);
+
+  await saved(app, { address: '9 Nowhere Alley' });
+  await app.page.evaluate(() => window.KTHandsFree!.handle('Korvel, take me home'));
+  await app.page.getByText("Can't find 9 Nowhere Alley from here").waitFor();
+  await app.until(() => app.heard.some(({ text }) => text.startsWith("Can't find 9 Nowhere Alley from here.")));
+  await app.screenshot('drive-page-home-not-found');
 });
