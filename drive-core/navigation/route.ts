@@ -195,6 +195,8 @@ const searchWith = (holdDestination?: Holder) => async (text?: string): Promise<
   cancelSearch();
   // Nobody can choose any more among what an earlier search has found.
   mine.routeOptions = [];
+  // Their next yes is about this one.
+  if (window.KTHandsFree) window.KTHandsFree.endAskedUntil = 0;
   const number = searches;
   const isWanted = () => number === searches;
   note('ROUTE', 'Destination search', { query });

@@ -94,7 +94,7 @@ const INTENTS: ReadonlyArray<[asks: Intent, act: Intent]> = [
   [
     (text) => drive.navigating && mayEndDrive(readSentence(text, true)),
     () => {
-      handsFree.isEndAsked = true;
+      handsFree.endAskedUntil = Date.now() + CHOICE_MS;
       handsFree.arm(CHOICE_MS);
       return answer('Should I end the route?');
     },
@@ -265,8 +265,8 @@ function handle(said: string): boolean {
   // Somebody in trouble needs more than a way.
   if (readSentence(heard).help) return false;
   const isMeant = isWoken || handsFree.isArmed();
-  if (isMeant && handsFree.isEndAsked) {
-    handsFree.isEndAsked = false;
+  if (isMeant && Date.now() < handsFree.endAskedUntil) {
+    handsFree.endAskedUntil = 0;
     if (isPlainYes(text)) return cancelDrive();
     // Nothing else is to be called off.
     if (isCalledOff(text)) return true;
@@ -285,7 +285,8 @@ export const handsFree = {
   armedUntil: 0,
   pendingRouteChoice: false,
   pendingOpenDrive: null as { awaitingDuration: true } | null,
-  isEndAsked: false,
+  /** So long a yes ends the drive, unless it answers what was asked after that. */
+  endAskedUntil: 0,
   wakeRegex: WAKE,
 
   isWake,
@@ -300,6 +301,7 @@ export const handsFree = {
   offerChoice(): void {
     if (handsFree.pendingRouteChoice) handsFree.arm(CHOICE_MS);
     handsFree.pendingRouteChoice = true;
+    handsFree.endAskedUntil = 0;
   },
   normalizeNumberWord: (text: string): number | null => NUMBERS.find(([, word]) => word.test(text))?.[0] ?? null,
   handle,

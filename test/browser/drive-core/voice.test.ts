@@ -31,7 +31,15 @@ test('spoken words do what they say, and only for whom they are meant', async ({
   expect(await said("Korvel, stop navigation, no, don't")).toEqual([false, '']);
   // Who only thinks of an end is asked, and who wants a stop hears what it costs.
   expect([await said('Korvel, we should cancel the trip'), await said('no')]).toEqual([[true, 'Should I end the route?'], [true, '']]);
-  expect(await said('Korvel, add a gas station on the way')).toEqual([true, "I can't add stops. Should I go to the nearest gas station instead of Corner Mug Coffee?"]);
+  // Nobody's later yes is about that.
+  await said('Korvel, we should cancel the trip');
+  await app.pass(20);
+  await said('Korvel, yes');
+  await said('Korvel, we should cancel the trip');
+  await app.page.evaluate(() => window.KTRoute!.search('Hazel Grill'));
+  expect((await said('Korvel, yes'))[1]).toMatch(/Starting navigation/);
+  expect(await app.page.evaluate(() => window.KTState!.route!.dest.name)).toMatch(/Hazel Grill/);
+  expect(await said('Korvel, add a gas station on the way')).toEqual([true, "I can't add stops. Should I go to the nearest gas station instead of Hazel Grill?"]);
   expect((await said('yes'))[1]).toMatch(/Starting navigation/);
   expect(await app.page.evaluate(() => window.KTState!.navigating)).toBe(true);
   expect(await said('Korvel Eye, stop navigation')).toEqual([true, 'Navigation cancelled.']);
