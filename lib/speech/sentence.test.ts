@@ -152,6 +152,9 @@ test.each([
   ['she was hit by a van', 'likely'],
   // Some engines write no pauses.
   ['call 911 I hit a cyclist', 'called'],
+  ['I need help my wife fainted', 'called'],
+  ["oh my god she needs help she can't breathe", 'called'],
+  ['I need help with my taxes, my kids are fine', null],
   ['help fire', 'called'],
   ['police, please', 'called'],
   ["for god's sake call one one two", 'called'],

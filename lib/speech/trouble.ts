@@ -139,8 +139,14 @@ const FIRST_CRY = /^help,? (?:i|we|he|she|they|my|there)\b|\bneed some help(?: h
 /** "Help me with this", "get me some help" */
 const CHORE = /^help (?:me |us )?(?:with|out)\b|\bsome help\b/i;
 const ANYBODY = phrases('someone|somebody|anyone|anybody');
-/** "Call 911 I hit a cyclist": some engines write no pauses. */
-const CALL_FIRST = phrases('{greeting}* call|dial|ring|get|send {the}* {rescue}', '{greeting}* help {me}? please?');
+/** "Call 911 I hit a cyclist", "I need help my wife fainted": some engines write no pauses. */
+const CALL_FIRST = phrases(
+  ...[
+    'call|dial|ring|get|send {the}* {rescue}',
+    'help {me}? please?',
+    '{the}* {we}|{person}? {also}* need|needs|want {the}|your* help|{rescue} {also}*',
+  ].map((row) => `{greeting}* my? god? ${row}`),
+);
 /** A cry counts, whatever stands around it. */
 const PLEA =
   /\b(?:somebody|someone|anybody|anyone|please|begging)\b.*\bhelp(?: (?:me|us|him|them))?$|^help (?:me|us)? ?please\b(?!.*\b(?:with|to|find)\b)/i;
@@ -301,7 +307,7 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   if (act === 'forbids') return LIVING.test(words) || /^no help$/i.test(words) ? 'likely' : null;
   if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
-  const reason = (act === 'wants' || isWish) && CALL_FIRST.after(words);
+  const reason = (act === 'wants' || isWish || (act === 'tells' && !FOR_THINGS.test(words))) && CALL_FIRST.after(words);
   if (reason && readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain ? 'called' : 'likely';
   const place = STANDS.after(words);
   if (place !== null && isOnTheRoad(place)) return null;
