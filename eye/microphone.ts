@@ -59,7 +59,7 @@ function stopListening(): void {
 function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = () => false): void {
   if (!canListen()) {
     show('Voice not supported', NO_ENGINE_MS);
-    askInWriting(take);
+    askInWriting(takeTyped);
     return;
   }
   hush();
@@ -146,7 +146,7 @@ function explain(error = 'no-speech'): void {
   else if (error === 'network') show("I can't hear you without a connection.", NO_ENGINE_MS);
   else {
     show('The microphone is not available.', NO_ENGINE_MS);
-    askInWriting(take);
+    askInWriting(takeTyped);
   }
 }
 
@@ -162,6 +162,9 @@ function take(words: string): void {
   }
   window.ktAskKorvelEye?.(words);
 }
+
+/** Whoever types has tapped before, and nobody else is meant. */
+const takeTyped = (words: string): void => heardAs('called', () => take(words));
 
 const isTakenByRecording = (text: string) =>
   !document.dispatchEvent(new CustomEvent('kt:voice-command', { cancelable: true, detail: { text, isFromEye: true } }));

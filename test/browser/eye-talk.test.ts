@@ -291,6 +291,11 @@ test('a phone that cannot hear takes a typed question', async ({ app }) => {
   await app.page.fill('#ktTypedQuestion input', 'switch to bike');
   await app.page.press('#ktTypedQuestion input', 'Enter');
   expect(await bubble(app)).toBe('🚲 Bike');
+  // Whoever types has nobody else in mind.
+  await app.page.tap('#ktMicOrb');
+  await app.page.fill('#ktTypedQuestion input', "I'm tired of living");
+  await app.page.press('#ktTypedQuestion input', 'Enter');
+  await hears(app, /^Do you need help\?/);
 });
 
 test('a corrected limit is kept at a word, and said to be kept only when it is', async ({ app }) => {
