@@ -101,6 +101,8 @@ const doingWith = ({ answer }: Share): Doing => ({
 
 /** The capability core takes these at their word: there is nothing to offer, and nobody to ask. */
 const opensCapture = (said: string) => Boolean(kt2().eyeDo) && /capture|ride_post/.test(eyeClassifyIntent(said).intent);
+/** "Look ahead" is also said to whoever drives. */
+const isForCore = (said: string) => opensCapture(said) || (Boolean(kt2().eyeDo) && /^\W*scan (?:ahead|the road)\b/i.test(said));
 
 /** Answers what no command takes. */
 function converse(said: string, sentence: Sentence, share: Share): void {
@@ -160,7 +162,8 @@ function isEyeCommand(said: string): boolean {
   const sentence = readSentence(said);
   if (isCalled() ? sentence.help : mayNeedHelp(said)) return true;
   const isWanted = sentence.clauses.length > 0 && sentence.clauses.every(({ act }) => act === 'wants');
-  return isWanted && !sentence.isCompany && heardAs('overheard', () => COMMANDS.some(({ hear }) => hear(sentence, said)));
+  if (!isWanted || sentence.isCompany) return false;
+  return isForCore(said) || heardAs('overheard', () => COMMANDS.some(({ hear }) => hear(sentence, said)));
 }
 
 /** The Eye's way from words to commands and answers. */

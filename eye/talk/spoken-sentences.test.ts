@@ -505,16 +505,25 @@ test('whoever gives no plain answer is asked twice, and then only listened to', 
   const { heardAs } = await import('../../browser/voice/hearing.ts');
   heardAs('called', () => eyeCommand('how fast am I going'));
   expect(events.slice(2)).toEqual(['“You are going 31 miles per hour.”']);
+  // So has an order, from anybody.
+  heardAs('overheard', () => eyeCommand('take a picture'));
+  expect(events.slice(3)).toEqual(['“Opening camera capture.”', 'cameraOpen']);
   eyeCommand('yes');
-  expect(events.slice(3)).toEqual(['sosTrigger', SOS]);
+  expect(events.slice(5)).toEqual(['sosTrigger', SOS]);
 });
 
-test('an order instead of an answer is carried out', async () => {
+test.each([
+  ['take me home', /^“Searching|^route|home/],
+  ['take a picture', /^cameraOpen/],
+  ['report an accident', /^hazardOpen/],
+  ['scan the road', /^asks copilot/],
+])('"%s" instead of an answer is carried out', async (order, happens) => {
   eyeCommand("he's hurting me");
   const { heardAs } = await import('../../browser/voice/hearing.ts');
-  heardAs('overheard', () => eyeCommand('take me home'));
+  heardAs('overheard', () => eyeCommand(order));
   await vi.advanceTimersByTimeAsync(100);
-  expect(events).toEqual([HELP, expect.stringMatching(/^“Searching|^route|home/)]);
+  expect(events.filter((event) => event === HELP)).toEqual([HELP]);
+  expect(events.some((event) => happens.test(event))).toBe(true);
 });
 
 test('the seconds of an SOS count from its line, also on a phone that never tells of its end, and no search leaves the page', async () => {
