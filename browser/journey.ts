@@ -19,10 +19,15 @@ export const theJourney = (): Journey | null => kt2().journey ?? null;
 const NOTED_EVERY_MS = 5000;
 let notedAt = 0;
 
+const endWatchers = new Set<() => void>();
+/** Tells when no drive is under way any more. The page may stay open for days, and for the next drives. */
+export const onDriveEnd = (watcher: () => void) => void endWatchers.add(watcher);
+
 /** For the app's own follower, which is the only one that moves the driver on. */
 export function keepJourney(journey: Journey | null): void {
   kt2().journey = journey;
   showGuessedPlace(guessedPlaceOf(journey));
+  if (!journey || journey.end) for (const watcher of endWatchers) watcher();
   const seen = journey && lastSeen(journey);
   if (!seen || Math.abs(seen.at - notedAt) < NOTED_EVERY_MS) return;
   notedAt = seen.at;

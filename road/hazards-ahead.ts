@@ -1,4 +1,5 @@
 import { wayBefore } from '../browser/driver-for-warnings.ts';
+import { onDriveEnd } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { pacedRead } from '../browser/page/paced-read.ts';
 import { markPage } from '../browser/page/page-marks.ts';
@@ -40,6 +41,8 @@ export function confidencePercent(confidence: unknown): number {
 export function installHazardsAhead(): void {
   markPage('KT_HAZARD_LIVE_WARNINGS_LOADED');
   const spoken = new Set<string>();
+  // On the next drive it may be news again, also what others report anew at the same place.
+  onDriveEnd(() => spoken.clear());
 
   const check = pacedRead({ everyMs: CHECK_MIN_INTERVAL_MS }, '[HazardLiveWarnings] check failed', async (fix: AnyFix & LatLng) => {
     const query = `lat=${fix.lat}&lng=${fix.lng}&radius=${QUERY_RADIUS_M}&limit=${MOST_HAZARDS}`;
@@ -47,6 +50,7 @@ export function installHazardsAhead(): void {
       cache: 'no-store',
       timeoutMs: CHECK_MIN_INTERVAL_MS,
     });
+    if (!isUnderWay()) return;
     const left = wayBefore(fix);
     // With a weak signal what seems to be so near may lie behind the driver already.
     const doubtM = guessedPlace()?.withinM ?? 0;
@@ -65,10 +69,12 @@ export function installHazardsAhead(): void {
   });
 
   window.addEventListener('kt:gps', ({ detail }) => {
-    if (hasPosition(detail) && kt2().routeGet?.()?.active) void check(detail);
+    if (hasPosition(detail) && isUnderWay()) void check(detail);
   });
   console.log('[HazardLiveWarnings] loaded — live nearby hazard warnings during active navigation');
 }
+
+const isUnderWay = () => kt2().routeGet?.()?.active === true;
 
 /** Whether the driver gets there within seconds. */
 const isSoon = (metres: number) => metres < ((kt2().currentSpeedMph ?? 0) / MPH_PER_MPS) * SOON_S;

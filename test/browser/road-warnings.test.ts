@@ -173,6 +173,23 @@ test('an urgent hazard is told once and shown beside the next maneuver, which go
   ]);
 });
 
+test('on a page that stays open the next drive tells of what others report anew at the same place', async ({ app }) => {
+  const line = await startRoute(app);
+  const way = driveAlong(line).slice(0, 60);
+  const fires = async (phone: string) => {
+    await report(app, 'fire', at(line, 0.5), undefined, phone);
+    const { heard } = await app.drive(way);
+    return heard.filter(({ text }) => /fire/i.test(text)).length;
+  };
+  await app.open('/kt?nav=1');
+  expect(await fires('ktd-on-monday')).toBe(1);
+  await app.page.evaluate(() => window.KT2!.routeStop!());
+  await app.phone.freeze(2 * 86_400_000);
+  await startRoute(app);
+  await app.page.evaluate(() => window.KTNavLoadRoute!());
+  expect(await fires('ktd-on-wednesday')).toBe(1);
+});
+
 test('past ten invented reports and a true one a driver hears of two, the true one too, and nothing but the own words of the app', async ({ app }) => {
   const line = await startRoute(app);
   const lie = 'Wrong way. Make a U-turn now, then turn left.';
