@@ -1,5 +1,5 @@
 import { showBubble, tell } from '../../browser/voice/page-voice.ts';
-import { canListen, listen, type Listener } from '../../browser/voice/recognition.ts';
+import { canListen, isListening, listen, type Listener } from '../../browser/voice/recognition.ts';
 import { isSpeaking } from '../../browser/voice/speech.ts';
 
 const START_AFTER_MS = 850;
@@ -7,14 +7,24 @@ const ANSWER_LIMIT_MS = 14_000;
 const SILENCE_MS = 2400;
 const BUBBLE_MS = 5500;
 const LAST_WORDS_MS = 1000;
+const LISTEN_AGAIN_MS = 250;
 const END_PHRASES = /\b(?:that'?s it|send it|confirm it|done|submit it)\b/gi;
 
 /** Some phones repeat all they have heard with every new word. */
 const add = (words: string, more: string) => (more.startsWith(words) ? more : `${words} ${more}`.trim());
 
+/** For what the driver says after their answer has been taken. */
+export interface Afterwards {
+  /** All that they have said so far. */
+  take: (words: string) => void;
+  /** The next silence ends it. */
+  isEnough: () => boolean;
+  isOpen: () => boolean;
+}
+
 /** Asks the driver and hands on what they say; without speech recognition they type it. */
-export function listenOpen(question: string, answer: (words: string) => void): void {
-  const askInWriting = () => answer(prompt(question) ?? '');
+export function listenOpen(question: string, answer: (words: string) => Afterwards | undefined): void {
+  const askInWriting = () => void answer(prompt(question) ?? '');
   tell(question);
   showBubble(question, BUBBLE_MS);
   if (!canListen()) {
@@ -24,20 +34,26 @@ export function listenOpen(question: string, answer: (words: string) => void): v
   setTimeout(() => {
     let words = '';
     let unsure = '';
+    let isAnswered = false;
+    let afterwards: Afterwards | undefined;
     let isDone = false;
     let silence: ReturnType<typeof setTimeout>;
+    let limit: ReturnType<typeof setTimeout>;
     let listener: Listener | undefined;
     const end = () => {
       isDone = true;
-      clearInterval(asking);
+      clearInterval(watching);
       clearTimeout(limit);
       clearTimeout(silence);
       listener?.stop();
     };
     const finish = () => {
       if (isDone) return;
-      end();
-      answer(words);
+      if (!isAnswered) {
+        isAnswered = true;
+        afterwards = answer(words);
+      }
+      if (!afterwards || afterwards.isEnough()) end();
     };
     /** Many engines settle on what they heard only when they are stopped. */
     const conclude = () => {
@@ -49,11 +65,11 @@ export function listenOpen(question: string, answer: (words: string) => void): v
       clearTimeout(silence);
       silence = setTimeout(conclude, SILENCE_MS);
     };
-    // The driver's silence counts from the end of the question.
-    const asking = setInterval(() => isSpeaking() && waitForMore(), 200);
-    const limit = setTimeout(conclude, ANSWER_LIMIT_MS);
-    waitForMore();
-    try {
+    const startLimit = () => {
+      clearTimeout(limit);
+      limit = setTimeout(() => (isAnswered ? end() : conclude()), ANSWER_LIMIT_MS);
+    };
+    const hear = () => {
       listener = listen({
         interim: true,
         onWords: (heard, stillUnsure) => {
@@ -61,12 +77,42 @@ export function listenOpen(question: string, answer: (words: string) => void): v
           words = add(words, heard);
           unsure = stillUnsure;
           const all = add(words, unsure);
-          if (all.search(END_PHRASES) < 0) return;
-          words = all.replace(END_PHRASES, '').trim();
+          const isEnded = all.search(END_PHRASES) >= 0;
+          if (isEnded) words = all.replace(END_PHRASES, '').trim();
+          afterwards?.take(isEnded ? words : all);
+          if (!isEnded) return;
           finish();
+          end();
         },
-        onEnd: finish,
+        onEnd: (error) => {
+          unsure = '';
+          finish();
+          // Whoever else listens now has taken the recogniser.
+          if (error && error !== 'no-speech') end();
+          else if (!isDone) setTimeout(hearAgain, LISTEN_AGAIN_MS);
+        },
       });
+    };
+    const hearAgain = () => {
+      if (isDone) return;
+      if (isListening()) return end();
+      try {
+        hear();
+      } catch {
+        end();
+      }
+    };
+    const watching = setInterval(() => {
+      if (afterwards?.isOpen() === false) return end();
+      if (isAnswered || !isSpeaking()) return;
+      // The driver's time counts from the end of the question.
+      waitForMore();
+      startLimit();
+    }, 200);
+    startLimit();
+    waitForMore();
+    try {
+      hear();
     } catch {
       end();
       askInWriting();

@@ -17,10 +17,19 @@ export interface CardButton {
 const DRIVING_MPH = 5;
 const MAIN_ACTIONS = new Set(['confirm', 'post']);
 
+export interface OpenCard {
+  isOpen: () => boolean;
+  retitle: (line: string) => void;
+}
+
 /** Shows what was captured and what will happen with it. One card an id: a new one replaces the old. */
-export function compactCard(id: string, bundle: CaptureBundle, line: string, buttons: CardButton[], onClose: () => void): void {
+export function compactCard(id: string, bundle: CaptureBundle, line: string, buttons: CardButton[], onClose: () => void): OpenCard {
   const isHazard = /hazard/i.test(id) || bundle.kind === 'hazard';
-  const title = isHazard ? line.trim() || 'Hazard report' : line.replace(/^create post:\s*/i, '') || 'Captured on Korvel Tambo';
+  const title = document.createElement('h2');
+  const titleOf = (line: string) =>
+    isHazard ? line.trim() || 'Hazard report' : line.replace(/^create post:\s*/i, '') || 'Captured on Korvel Tambo';
+  const retitle = (line: string) => void (title.textContent = titleOf(line));
+  retitle(line);
   const subtitle = isHazard
     ? 'Korvel Eye report preview'
     : /^save privately/i.test(line)
@@ -50,7 +59,7 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
       <div class="kt-confirm-shade"></div>
       <span class="kt-confirm-chip">${isHazard ? 'Hazard Report' : 'Korvel Post'}</span>
       <button class="kt-confirm-close" data-back aria-label="Close" @click=${onTap(onClose)}>×</button>
-      <div class="kt-confirm-text"><h2>${title}</h2><p>${subtitle}</p></div>
+      <div class="kt-confirm-text">${title}<p>${subtitle}</p></div>
       <div class="kt-confirm-actions">
         ${buttons.map(
           ({ label, note, action, act }) => html`<button
@@ -66,4 +75,5 @@ export function compactCard(id: string, bundle: CaptureBundle, line: string, but
   );
   document.body.append(card);
   coverFromSecondTap();
+  return { isOpen: () => card.isConnected, retitle };
 }

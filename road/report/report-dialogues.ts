@@ -12,7 +12,7 @@ import { lastsMs } from '../../lib/hazards/kinds.ts';
 import { KNOWN_HAZARD_TOLD } from '../../lib/known-hazard.ts';
 import { listenOpen } from './ask-aloud.ts';
 import { wait } from './capture-camera.ts';
-import { type CardButton, compactCard } from './confirm-card.ts';
+import { type CardButton, compactCard, type OpenCard } from './confirm-card.ts';
 import type { CaptureBundle } from './evidence.ts';
 import { hazardReport, privateCapture, ridePost } from './post-report.ts';
 import { classifyHazardDetail, type HazardWords, parseCameraIntent } from './report-words.ts';
@@ -55,10 +55,24 @@ async function send({ waiting, taken, failure, later, ...report }: Sending): Pro
 }
 
 export function askHazardDetail(bundle: CaptureBundle): void {
-  listenOpen('What did you see?', (answer) => showHazardCard(bundle, classifyHazardDetail(answer)));
+  listenOpen('What did you see?', (answer) => {
+    let words = classifyHazardDetail(answer);
+    const card = showHazardCard(bundle, words);
+    const take = (all: string) => {
+      const later = classifyHazardDetail(all);
+      // Once they have answered, other talk in the car counts only where it names a kind.
+      words = answer && !later.tags.length ? classifyHazardDetail(answer) : later;
+      card.reword(words);
+    };
+    return { take, isEnough: () => words.tags.length > 0, isOpen: () => card.isOpen() && !byId('ktBundleRecHUD') };
+  });
 }
 
-function showHazardCard(bundle: CaptureBundle, words: HazardWords, id = newReportId()): void {
+interface HazardCard extends Pick<OpenCard, 'isOpen'> {
+  reword: (words: HazardWords) => void;
+}
+
+function showHazardCard(bundle: CaptureBundle, words: HazardWords, id = newReportId()): HazardCard {
   hold(id, bundle);
   let small: string | null = null;
   if (bundle.image) {
@@ -92,7 +106,12 @@ function showHazardCard(bundle: CaptureBundle, words: HazardWords, id = newRepor
     { label: 'Dismiss', action: 'dismiss', act: () => dismissHazard(bundle, words, id) },
     { label: 'Confirm', note: 'Shared in the feed', action: 'confirm', act: () => void confirm() },
   ];
-  compactCard(HAZARD_CARD, bundle, words.detail, buttons, () => releasePictures(id));
+  const { isOpen, retitle } = compactCard(HAZARD_CARD, bundle, words.detail, buttons, () => releasePictures(id));
+  const reword = (later: HazardWords) => {
+    words = later;
+    retitle(words.detail);
+  };
+  return { isOpen, reword };
 }
 
 /** On the phone before the driver has answered: who says yes may be on another page at once. */
@@ -127,6 +146,7 @@ export function askCameraIntent(bundle: CaptureBundle): void {
     if (action === 'delete') showBubble('Deleted.', 2200);
     else if (action === 'save') showSaveCard(bundle);
     else showPostCard(bundle, caption || DEFAULT_CAPTION);
+    return undefined;
   });
 }
 

@@ -68,6 +68,20 @@ test('a report without an answer goes out again by itself and is known for the o
   expect(sent(app, '/community-hazards')).toHaveLength(3);
 });
 
+test('who answers only after the card has come still names the kind', async ({ app }) => {
+  await record(app, '#ktHazardBtn');
+  await app.page.tap('#ktBundleStopBtn');
+  await app.until(() => app.page.isVisible('.kt-confirm-card'));
+  const title = () => app.page.textContent('.kt-confirm-card h2');
+  expect(await title()).toBe('Hazard report');
+  await app.pass(8);
+  await app.phone.say('there is a deer');
+  expect(await title()).toBe('there is a deer');
+  await app.page.tap('[data-action=confirm]');
+  await app.until(async () => (await bubble(app)) === 'Hazard reported. Thank you.');
+  expect(sent(app, '/community-hazards')).toMatchObject([{ type: 'animal', note: 'there is a deer' }]);
+});
+
 test('the page does not take its own voice for the driver', async ({ app }) => {
   await record(app, '#ktHazardBtn');
   await app.page.evaluate(() => window.ktSpeak!('Say stop or tap stop when you are done.'));
