@@ -3,7 +3,7 @@ import { byId } from '../../browser/dom.ts';
 import { openGiftModal } from './gift.ts';
 import { showScreen } from './screens.ts';
 import { type RoomPost, state } from './state.ts';
-import { emptyHtml, formatTimeAgo, initialsOrUsual } from './words.ts';
+import { emptyHtml, formatTimeAgo, initialsOrUsual, modeInWords } from './words.ts';
 
 const FRIENDS = ['friends', 'friends_family'];
 const badgeClass = (mode: string): string => (FRIENDS.includes(mode) ? 'friends' : mode);
@@ -28,7 +28,7 @@ const cardHtml = (post: RoomPost) => html`
     <header>
       <span class="initials">${initialsOrUsual(post.authorDisplayName)}</span>
       <span class="who"><b>${post.authorDisplayName || post.displayName}</b><small>${formatTimeAgo(post.createdAt)}</small></span>
-      <span class="post-mode ${badgeClass(post.mode)}">${post.mode}</span>
+      <span class="post-mode ${badgeClass(post.mode)}">${modeInWords(post.mode)}</span>
     </header>
     <p>${post.text}</p>
     <footer>

@@ -4,7 +4,7 @@ import { own } from '../../lib/own.ts';
 import { sumsOfPosts } from './console.ts';
 import { showScreen } from './screens.ts';
 import { state } from './state.ts';
-import { initialsOf, rowHtml } from './words.ts';
+import { initialsOf, modeInWords, rowHtml } from './words.ts';
 
 const MODE_BADGES: Record<string, string | undefined> = { social: 'badge-korvel', work: 'badge-gold' };
 
@@ -28,7 +28,7 @@ export function renderProfile(): void {
       <section class="card"><h2>Stats</h2>${rowHtml('Posts', posts)} ${rowHtml('Likes', likes)} ${rowHtml('Winks', winks)}</section>
       <section class="card">
         <h2>Mode</h2>
-        ${rowHtml('Current', html`<span class="pill ${own(MODE_BADGES, profile.mode) ?? 'badge-cyan'}">${profile.mode}</span>`)} ${rowHtml('Radar', radar)}
+        ${rowHtml('Current', html`<span class="pill ${own(MODE_BADGES, profile.mode) ?? 'badge-cyan'}">${modeInWords(profile.mode)}</span>`)} ${rowHtml('Radar', radar)}
       </section>
     `,
     body,

@@ -14,6 +14,9 @@ export const initialsOrUsual = (name: string): string => initialsOf(name) || 'K'
 
 export const formatTimeAgo = (iso: string): string => ageLabel('demo', iso);
 
+/** As the choice for a new post words it; the others go by their stored names. */
+export const modeInWords = (mode: string): string => (mode === 'friends_family' ? 'Friends & Family' : mode);
+
 const MARKS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
 export const escapeHtml = (text: unknown): string => String(text ?? '').replace(/[&<>"']/g, (mark) => MARKS[mark]!);
 

@@ -20,6 +20,7 @@ test('the demo shows its ten screens without the platform', async ({ app }) => {
   await at();
   await page.locator('.mode-tab', { hasText: 'Friends' }).tap();
   expect(await page.locator('.post .who b').allInnerTexts()).toEqual(['Theo Brandt']);
+  expect(await page.innerText('.post-mode')).toBe('Friends & Family');
   await page.getByLabel('Notifications').tap();
   await at();
   await page.locator('.screen.active').getByLabel('Back').tap();
