@@ -17,6 +17,7 @@ export interface ListedHazard {
   confidence?: number;
   weight?: number;
   lastConfirmedAt?: string | number | null;
+  lastSeenAt?: string | number | null;
   firstReportedAt?: string | number | null;
   createdAt?: string | number | null;
 }

@@ -7,12 +7,12 @@ export const warnings = hazardWarnings();
 
 export type HazardToTell = ListedHazard & Warning;
 
-/** What drivers may be warned of. Nobody needs to hear of what they have reported themselves. */
+/** What drivers may be warned of. Nobody needs to hear of what they know. */
 export function hazardsIn(reply: HazardList | null): HazardToTell[] {
   const listed = Array.isArray(reply?.results) ? reply.results : [];
   return listed.flatMap((hazard) => {
     const id = hazard.hazardId || hazard.id;
-    if (!id || isKnownReport(id)) return [];
+    if (!id || isKnownReport(id, hazard)) return [];
     return [warnings.known({ ...hazard, id, type: hazard.type || hazard.hazardType, isConfirmed: Boolean(hazard.lastConfirmedAt) })];
   });
 }

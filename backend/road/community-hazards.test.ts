@@ -127,8 +127,12 @@ test('what several phones report is one hazard, whatever their pages call it: to
     const phone = backend.phone(`ktd-who-${crypto.randomUUID()}`);
     expect(await phone.ask('/community-hazards', { ...report, type, deviceId: undefined })).toMatchObject({ ok: true });
   }
-  const [{ hazardId }, ...others] = await all();
+  const [{ hazardId, lastSeenAt }, ...others] = await all();
   expect(others).toEqual([]);
+  // Whoever has said that it is gone hears of it again.
+  vi.advanceTimersByTime(60_000);
+  await backend.phone('ktd-who-sees-it-anew').ask('/community-hazards', { ...report, type: 'flooding', deviceId: undefined });
+  expect(Date.parse((await all())[0].lastSeenAt) - Date.parse(lastSeenAt)).toBe(60_000);
   for (const driver of drivers) await driver.ask(`/community-hazards/${hazardId}/dismiss`, {});
   expect(await all()).toEqual([]);
 });

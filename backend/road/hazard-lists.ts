@@ -63,7 +63,7 @@ export function hazardLists(app: Express, records: Records): void {
     const around = activeAround(at, readNumber(request.query.radiusMeters, 0, 10_000) ?? 2000);
     const ahead = around.filter(({ hazard }) => isAhead(hazard));
     const reports = sharedOut(ahead, MOST_NEARBY).map(({ hazard, metres }) => {
-      const { headingDeg, roadName: streetName, smallImageUrl, lastConfirmedAt, weight } = listed(hazard);
+      const { headingDeg, roadName: streetName, smallImageUrl, lastConfirmedAt, lastSeenAt, weight } = listed(hazard);
       const { id: _id, type, lat, lng } = hazard;
       return {
         _id,
@@ -74,6 +74,7 @@ export function hazardLists(app: Express, records: Records): void {
         distanceMeters: Math.round(metres),
         streetName,
         lastConfirmedAt,
+        lastSeenAt,
         weight,
         imageUrl: stored(smallImageUrl),
       };

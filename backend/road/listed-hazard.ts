@@ -17,7 +17,7 @@ function confidenceOf(hazard: Pick<HazardRow, 'confirmations' | 'dismissals' | '
 
 /** A hazard as other drivers see it: nothing in it tells who reported it. */
 export function listed(hazard: HazardRow): Fields & { hazardId: string } {
-  const { id, type, lat, lng, fields, confirmations, dismissals, reported_at, confirmed_at } = hazard;
+  const { id, type, lat, lng, fields, confirmations, dismissals, reported_at, confirmed_at, seen_at = confirmed_at } = hazard;
   const reportedAt = new Date(reported_at).toISOString();
   return {
     ...(JSON.parse(fields) as Fields),
@@ -34,5 +34,6 @@ export function listed(hazard: HazardRow): Fields & { hazardId: string } {
     createdAt: reportedAt,
     firstReportedAt: reportedAt,
     lastConfirmedAt: confirmations ? new Date(confirmed_at).toISOString() : null,
+    lastSeenAt: new Date(seen_at).toISOString(),
   };
 }

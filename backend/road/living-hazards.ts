@@ -35,6 +35,8 @@ export interface HazardRow {
   dismissals: number;
   reported_at: number;
   confirmed_at: number;
+  /** When anybody has seen it last, whichever report tells so. */
+  seen_at?: number;
   /** Unless somebody confirms it by then. */
   gone_at: number;
 }
@@ -49,6 +51,14 @@ export const sightOf = ({ type, lat, lng, fields }: HazardRow): Sight => ({
   },
 });
 
+const seenAt = ({ seen_at, confirmed_at }: HazardRow) => seen_at ?? confirmed_at;
+
+const withOther = (hazard: HazardRow, other: HazardRow): HazardRow => ({
+  ...hazard,
+  type: isUrgentName(other.type) && !isUrgentName(hazard.type) ? other.type : hazard.type,
+  seen_at: Math.max(seenAt(hazard), seenAt(other)),
+});
+
 /**
  * Leaves out what an earlier report of the list tells already. Where one of them has the name that takes over guidance, the
  * hazard goes by that, or a second report would make it less urgent.
@@ -57,11 +67,10 @@ function onceEach<T extends { hazard: HazardRow }>(list: T[], most = Infinity): 
   const told: T[] = [];
   for (const item of list) {
     if (told.length >= most) break;
-    const { type } = item.hazard;
     const seen = sightOf(item.hazard);
     const same = told.findIndex(({ hazard }) => tellsOf(sightOf(hazard), seen));
     if (same < 0) told.push(item);
-    else if (isUrgentName(type) && !isUrgentName(told[same]!.hazard.type)) told[same] = { ...told[same]!, hazard: { ...told[same]!.hazard, type } };
+    else told[same] = { ...told[same]!, hazard: withOther(told[same]!.hazard, item.hazard) };
   }
   return told;
 }

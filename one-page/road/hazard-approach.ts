@@ -9,6 +9,7 @@ export interface NearbyHazardReport extends Reported {
   streetName?: string;
   /** Set once somebody else has seen it. */
   lastConfirmedAt?: string | null;
+  lastSeenAt?: string | null;
   weight?: number;
   imageBase64?: string;
   imageUrl?: string | null;

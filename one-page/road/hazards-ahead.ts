@@ -2,7 +2,7 @@ import { askAsDriver } from '../../browser/driver-requests.ts';
 import { driverForWarnings, type DriverPlace, watchForWarnings, wayBefore } from '../../browser/driver-for-warnings.ts';
 import { kt2 } from '../../browser/kt2.ts';
 import type { HazardVote } from '../../browser/records/hazard-votes.ts';
-import { isKnownReport, rememberReport } from '../../browser/records/known-reports.ts';
+import { isGone, isKnownReport, rememberGone } from '../../browser/records/known-reports.ts';
 import { readShellSettings } from '../../browser/records/shell-settings.ts';
 import { isSpeaking } from '../../browser/voice/speech.ts';
 import { deviceStore } from '../../browser/storage.ts';
@@ -28,7 +28,7 @@ const SOON_S = 15;
 /** Who stands at a light soon drives on. */
 const LEAST_MPS = 25 / MPH_PER_MPS;
 
-/** What the driver has closed or voted on during this drive, for when the phone ends the page on the way. */
+/** What the driver has closed or confirmed during this drive, for when the phone ends the page on the way. */
 const ANSWERED_KEY = 'kt_hazards_answered';
 const answered = () => deviceStore.readJson<string[]>(ANSWERED_KEY) ?? [];
 
@@ -65,9 +65,15 @@ async function pollNearbyReports(): Promise<void> {
     const reports = Array.isArray(reply?.reports) ? reply.reports : [];
     const done = answered();
     const listed = reports.map((report) => ({ report, hazard: hazardOf(report), from: { lat, lng }, metres: null }));
-    const open = listed.filter(({ report, hazard }) => !isKnownReport(report._id) && !done.includes(hazard.id) && !isOver(report, hazard.id));
+    const isAnswered = ({ report, hazard }: Approach) => isGone(hazard.id, report) || done.includes(hazard.id);
+    const open = listed.filter((one) => !isKnownReport(one.report._id, one.report) && !isAnswered(one) && !isOver(one.report, one.hazard.id));
     const isIn = (list: Approach[], { hazard }: Approach) => list.some((other) => other.hazard.id === hazard.id);
     const known = approaches.filter((approach) => approach.metres !== null || approach.passedAt || isIn(open, approach));
+    // What the driver says to be gone is what others have seen until then.
+    for (const { report, hazard } of known) {
+      const { lastSeenAt, lastConfirmedAt } = listed.find((one) => one.hazard.id === hazard.id)?.report ?? report;
+      Object.assign(report, { lastSeenAt, lastConfirmedAt });
+    }
     approaches = [...known, ...open.filter((approach, i) => !isIn([...known, ...open.slice(0, i)], approach))];
     follow(driverForWarnings() ?? fix);
   } catch (error) {
@@ -129,10 +135,14 @@ function warn(approach: Approach): void {
 }
 
 function answer(approach: Approach, choice?: HazardVote, counted = ''): void {
-  const { _id: id, type } = approach.report;
-  approaches = approaches.filter((other) => other.hazard.id !== approach.hazard.id);
-  deviceStore.writeJson(ANSWERED_KEY, [...answered(), approach.hazard.id]);
-  if (choice === 'dismiss') rememberReport(id);
+  const { report, hazard } = approach;
+  const { _id: id, type } = report;
+  approaches = approaches.filter((other) => other.hazard.id !== hazard.id);
+  if (choice === 'dismiss') {
+    // Others may see it again before this drive is over.
+    told.delete(hazard.id);
+    for (const name of new Set([id, hazard.id])) rememberGone(name, report);
+  } else deviceStore.writeJson(ANSWERED_KEY, [...answered(), hazard.id]);
   if (choice) void vote(choice, { id, type }, `${hazardLabel(type)} ${counted}`);
   removeHazardCard();
   const driver = driverForWarnings();

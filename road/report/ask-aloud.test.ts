@@ -51,7 +51,10 @@ test('who answers late, in pieces or while the engine gives up is still heard, u
   const afterwards = { take: (words: string) => void taken.push(words), isEnough: () => /deer/.test(taken.at(-1) ?? ''), isOpen: () => isOpen };
   const ask = () => {
     taken.length = 0;
-    listenOpen('What did you see?', (words) => void taken.push(`card: ${words}`) ?? afterwards);
+    listenOpen('What did you see?', (words) => {
+      taken.push(`card: ${words}`);
+      return afterwards;
+    });
     vi.advanceTimersByTime(900 + 2400);
   };
   ask();

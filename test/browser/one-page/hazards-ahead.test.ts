@@ -13,11 +13,11 @@ const WORK = { lat: 42.3488, lng: -71.0852 };
 const PHOTO = `data:image/webp;base64,${readFileSync('backend/social/pictures/rain.webp', 'base64')}`;
 
 /** Another driver's report. */
-async function report({ backend }: App, type: string, { lat, lng }: { lat: number; lng: number }, heading?: number): Promise<void> {
+async function report({ backend }: App, type: string, { lat, lng }: { lat: number; lng: number }, heading?: number, by = type): Promise<void> {
   const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/community-hazards`, {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', [NETWORK_HEADER]: type },
-    body: JSON.stringify({ type, lat, lng, heading, deviceId: `ktd-who-saw-${type}`, evidenceImage: PHOTO }),
+    headers: { 'Content-Type': 'application/json', [NETWORK_HEADER]: by },
+    body: JSON.stringify({ type, lat, lng, heading, deviceId: `ktd-who-saw-${by}`, evidenceImage: PHOTO }),
   });
   expect(response.ok).toBe(true);
 }
@@ -124,7 +124,7 @@ test('an accident stays on the card until it is passed, and is asked about there
   }
 });
 
-test('no hazard is told of while hazard alerts are off, nor one that the driver has said to be gone', async ({ app }) => {
+test('no hazard is told of while hazard alerts are off, nor one that the driver has said to be gone until others see it again', async ({ app }) => {
   const { track, at, length } = await startRoute(app);
   await report(app, 'pothole', at(length / 3));
   const card = app.page.locator('.kt-hazard-alert');
@@ -142,6 +142,12 @@ test('no hazard is told of while hazard alerts are off, nor one that the driver 
   await card.getByText('CLEARED').tap();
   await app.until(async () => (await app.page.innerText('#kt-toast')) === 'Pothole marked cleared');
   expect(await drive()).toBe(false);
+  await report(app, 'pothole', at(length / 3 + 20), undefined, 'it later');
+  expect(await drive()).toBe(true);
+  await startRoute(app);
+  await app.open('/kt?nav=1');
+  const { heard } = await app.drive(track.slice(0, 90));
+  expect(heard.filter(({ text }) => /pothole/i.test(text))).toHaveLength(1);
 });
 
 test('with a weak signal all the way the driver still hears of a hazard, a light and a railway on it', async ({ app }) => {
