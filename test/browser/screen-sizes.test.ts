@@ -148,7 +148,7 @@ test('no card covers the next turn, SOS and End, nor the bar of a traffic stop',
   }
 });
 
-test('no notice covers SOS, End, the speed lying down, nor the choice of hazards', async ({ app }) => {
+test('no notice covers SOS, End, the speed, nor the choice of hazards, also during a traffic stop', async ({ app }) => {
   const [route] = await app.routes(home, work);
   await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
   await app.open('/kt2');
@@ -166,14 +166,30 @@ test('no notice covers SOS, End, the speed lying down, nor the choice of hazards
   for (const [width, height] of sizes) {
     await page.setViewportSize({ width, height });
     await app.pass(0.5);
-    expect([width, await covered(names, [sos, '#kt-inline-end-drive', ...(width > height ? ['#ktSpeedDisplay'] : [])])]).toEqual([width, []]);
+    expect([width, await covered(names, [sos, '#kt-inline-end-drive', '#ktSpeedDisplay'])]).toEqual([width, []]);
   }
   await page.evaluate(() => window.KT2!.hazardOpen!());
+  for (const isStopped of [false, true]) {
+    if (isStopped) {
+      await page.evaluate(() => void window.KT2!.trafficStopStart!());
+      await page.tap('#kt-safety-hide-btn');
+      // Its own notices go first.
+      await app.pass(7);
+    }
+    for (const [width, height] of sizes) {
+      await page.setViewportSize({ width, height });
+      await app.pass(0.5);
+      const parts = [sos, '.kt-hz-close', '[data-hazard-type="police"]', '[data-hazard-type="pothole"]'];
+      expect([isStopped, width, await covered('Voice unavailable — tap a report type.', parts)]).toEqual([isStopped, width, []]);
+    }
+  }
+  await page.tap('.kt-hz-close');
+  await page.tap('#ktEyeDismissTraffic');
+  await page.evaluate(() => window.KT2!.routeStop!());
   for (const [width, height] of sizes) {
     await page.setViewportSize({ width, height });
     await app.pass(0.5);
-    const parts = [sos, '.kt-hz-close', '[data-hazard-type="police"]', '[data-hazard-type="pothole"]'];
-    expect([width, await covered('Voice unavailable — tap a report type.', parts)]).toEqual([width, []]);
+    expect([width, await covered(names, [sos, '#ktSpeedDisplay'])]).toEqual([width, []]);
   }
 });
 
