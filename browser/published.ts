@@ -29,8 +29,6 @@ declare module './kt2.ts' {
     /** Where the phone points, by its compass alone. */
     phoneBearing?: number;
     hudUpdate?: () => void;
-    /** The driver's toast where a page has one. */
-    hudShowToast?: (text: string, mustBeRead?: boolean) => void;
     /** Brings the camera back to the driver. */
     mapRecenter?: () => void;
     /** The map's next look; on the one-page app. */
@@ -108,7 +106,6 @@ declare global {
   interface Window {
     /** A host page's own, as `mapboxToken`. */
     MAPBOX_TOKEN?: string;
-    ktBubbleClear?: () => void;
     ktClearBubble?: () => void;
     KTGuidanceEngine?: GuidanceEngine;
     KTAudioGuidance?: { speak(line: string): void; canSpeak(key: string, cooldownMs: number): boolean };

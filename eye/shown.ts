@@ -31,8 +31,8 @@ export function showBelow(text: string): void {
 export const sosCancelButton = () => byId('kt-sos-cancel');
 export const isSosStarting = (): boolean => sosCancelButton() !== null;
 
-/** It wasn't sent, and goes on trying while the driver reads that. */
-export const failedSosButton = () => document.querySelector<HTMLElement>('#kt-sos-failed [data-back]');
+/** It wasn't sent, and the driver reads that. */
+export const isSosFailed = (): boolean => byId('kt-sos-failed') !== null;
 
 /** A short notice, in the bubble on pages that have no toasts. */
 export function toast(text: string): void {

@@ -30,3 +30,10 @@ export function seenByDrivePage(withinMs = Infinity): LatLng | null {
   if (withinMs < Date.now() - (seen?.ts ?? 0)) return null;
   return (storedPosition()?.ts ?? 0) > (seen?.ts ?? Infinity) ? null : placePosition(seen);
 }
+
+/** Where any page saw the driver last, and when. */
+export function lastSeen(): (LatLng & { ts: number }) | null {
+  const newest = [storedPosition(), storedRuntimeState()?.userLocation].sort((one, other) => (other?.ts ?? 0) - (one?.ts ?? 0))[0];
+  const place = placePosition(newest);
+  return place && newest?.ts ? { ...place, ts: newest.ts } : null;
+}

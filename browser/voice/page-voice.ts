@@ -9,6 +9,8 @@ declare module '../kt2.ts' {
     voiceSpeak?: Speak;
     /** The Eye's own voice, where it listens for its name. */
     eyeSpeak?: Speak;
+    /** The driver's toast where a page has one. */
+    hudShowToast?: (text: string, mustBeRead?: boolean) => void;
   }
 }
 
@@ -19,6 +21,7 @@ declare global {
     ktSpeakOnce?: Speak;
     ktBubble?: ShowBubble;
     ktShowBubble?: ShowBubble;
+    ktBubbleClear?: () => void;
   }
 }
 

@@ -5,7 +5,7 @@ import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { dictated } from '../../lib/speech/dictation.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
-import { failedSosButton, isSosStarting } from '../shown.ts';
+import { isSosFailed, isSosStarting } from '../shown.ts';
 import { giveUpWay } from './navigate-to.ts';
 import { readRequest } from './read-request.ts';
 import { cancelSos } from './spoken-sos.ts';
@@ -46,10 +46,13 @@ export function installCommandBridge(): void {
   const eyeCommand = (said: unknown): boolean => {
     let text = corrected(String(said ?? '').trim());
     if (!text) return false;
-    if ((isSosStarting() || failedSosButton()) && isFalseAlarm(text) && cancelSos()) {
+    const isTrying = shared.sosOut?.() === 'trying';
+    const takeBack = () => {
+      cancelSos();
       joinRequest('router').answer('SOS cancelled.', { isVital: true });
       return true;
-    }
+    };
+    if ((isSosStarting() || isSosFailed() || (isTrying && ABOUT_SOS.test(text))) && isFalseAlarm(text)) return takeBack();
     if (shared.sosOut?.() && ABOUT_SOS.test(text) && isFalseAlarm(text)) {
       shared.sosGiveUp?.();
       joinRequest('router').answer("The SOS can't be called back. If nobody needs help, please call and say so.", { isVital: true });
@@ -61,6 +64,8 @@ export function installCommandBridge(): void {
       joinRequest('router').answer("Okay, I won't start that route.");
       return true;
     }
+    // Whatever else was open is what they meant.
+    if (isTrying && isFalseAlarm(text)) return takeBack();
     if (BEGINS_ANEW.test(text)) {
       dropQuestion();
       giveUpWay();

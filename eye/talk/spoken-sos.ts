@@ -9,7 +9,7 @@ import { listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
 import { askWithCard } from '../question-card.ts';
 import type { Share } from '../request.ts';
-import { failedSosButton, isSosStarting, sosCancelButton } from '../shown.ts';
+import { isSosStarting, sosCancelButton } from '../shown.ts';
 import { dropWaiting } from '../voice.ts';
 import { giveUpWay } from './navigate-to.ts';
 
@@ -61,11 +61,11 @@ export function startSos(): void {
   if (!say(STARTED, ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true })) noteSaid();
 }
 
-/** False when none is about to be sent. */
-export function cancelSos(): boolean {
-  const button = sosCancelButton() ?? failedSosButton();
-  button?.click();
-  return button !== null;
+/** While it counts down, or is tried again. */
+export function cancelSos(): void {
+  const button = sosCancelButton();
+  if (button) button.click();
+  else kt2().sosGiveUp?.();
 }
 
 export function installSpokenSos(): void {

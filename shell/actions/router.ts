@@ -1,8 +1,8 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { deviceStore } from '../../browser/storage.ts';
+import { installSos } from '../sos/trigger.ts';
 import { locatePlace } from './saved-place.ts';
 import { installScreens } from './screens.ts';
-import { installSos } from './sos.ts';
 import { ACTIONS } from './table.ts';
 import { installTransportMode } from './transport-mode.ts';
 

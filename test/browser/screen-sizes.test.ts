@@ -193,6 +193,29 @@ test('no notice covers SOS, End, the speed, nor the choice of hazards, also duri
   }
 });
 
+test.for([
+  ['/kt', '#ktManeuverText', '#ktSosBtn', '#ktEndRouteBtn'],
+  ['/kt2', '.kt-maneuver', '[data-action="action-sos"]', '#kt-inline-end-drive'],
+] as const)('at %s neither the notice of a lost SOS nor its sign covers the next turn, the speed, SOS and End', async ([path, ...parts], { app }) => {
+  const [route] = await app.routes(home, work);
+  await app.store('kt_route_state', { active: true, destination: work, selectedRoute: route });
+  await app.open(path);
+  await app.drive(driveAlong(route!).slice(0, 40));
+  const { page } = app;
+  await page.route('**/sos/alert', (route) => route.abort());
+  await page.evaluate(() => void window.KT2!.sosTrigger!());
+  await page.locator('#kt-sos-failed').waitFor();
+  for (const shown of ['#kt-sos-failed', '#kt-sos-sign']) {
+    for (const [width, height] of SIZES) {
+      await page.setViewportSize({ width, height });
+      await app.pass(0.5);
+      await app.screenshot(`${shown.slice(4)}${path.replace('/', '-')}-${width}x${height}`);
+      expect([width, await page.evaluate(unreadable, [...parts, '#ktSpeedDisplay', `${shown} > :last-child`])]).toEqual([width, []]);
+    }
+    await page.tap(`${shown} button`);
+  }
+});
+
 test('a driver who stands keeps the own place on the screen when the phone is turned', async ({ app }) => {
   const [route] = await app.routes(home, work);
   const way = driveAlong(route!).slice(0, 40);

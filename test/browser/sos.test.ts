@@ -94,13 +94,112 @@ test('a call for help that found no signal gets through once there is one, while
   await app.until(() => app.heard.at(-1)!.text.startsWith("The SOS can't be called back."));
 });
 
+const heard = ({ heard }: App, line: RegExp) => heard.some(({ text }) => line.test(text));
+const command = ({ page }: App, words: string) => page.evaluate((words) => void window.KT2!.eyeCommand!(words), words);
+
+/** Calls where nobody answers, and closes the notice. */
+async function callInVain(app: App): Promise<void> {
+  await call(app);
+  await app.until(() => shows(app, '#kt-sos-failed'));
+  await app.page.tap('#kt-sos-failed button');
+  expect(await shows(app, '#kt-sos-failed')).toBe(false);
+}
+
+test.for(['/kt', '/kt2'])('behind its closed notice, a call for help on %s goes on until it is called off, on the next page too', async (path, { app }) => {
+  await app.open(path);
+  await app.drive(standAt(HERE, 2));
+  let isReachable = false;
+  const calls: number[] = [];
+  await app.page.route('**/sos/alert', (route) => {
+    calls.push((route.request().postDataJSON() as { ts: number }).ts);
+    return isReachable ? route.fulfill({ json: { ok: true } }) : route.abort();
+  });
+  for (const callOff of [() => command(app, 'cancel'), () => app.page.tap('#kt-sos-sign button')]) {
+    await callInVain(app);
+    const { length } = calls;
+    await app.until(() => calls.length > length);
+    expect(await shows(app, '#kt-sos-sign')).toBe(true);
+    await callOff();
+    expect(await shows(app, '#kt-sos-sign')).toBe(false);
+    const after = calls.length;
+    await app.pass(20);
+    expect(calls).toHaveLength(after);
+  }
+  // A new call takes the place of the one before.
+  await callInVain(app);
+  const before = calls.at(-1);
+  await callInVain(app);
+  const { length } = calls;
+  await app.until(() => calls.length > length + 1);
+  expect(calls.slice(length)).not.toContain(before);
+
+  // The way to a hospital begins there.
+  await app.open('/korvel-tambo-shell/search-v2');
+  await app.until(() => shows(app, '#kt-sos-sign'));
+  isReachable = true;
+  await app.until(() => heard(app, /^SOS alert sent/));
+  expect(calls.at(-1)).toBe(calls[length]);
+  expect(await shows(app, '#kt-sos-sign')).toBe(false);
+});
+
+test('a driver learns when a call for help arrives that they had called off, and none goes out after the phone has slept', async ({ app }) => {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 2));
+  const calls: Route[] = [];
+  let isSlow = false;
+  await app.page.route('**/sos/alert', (route) => {
+    calls.push(route);
+    return isSlow ? undefined : route.abort();
+  });
+  await callInVain(app);
+  isSlow = true;
+  const { length } = calls;
+  await app.until(() => calls.length > length);
+  await command(app, 'cancel the SOS');
+  await calls.at(-1)!.fulfill({ json: { ok: true } });
+  await app.until(() => heard(app, /^The SOS was sent after all\./));
+
+  isSlow = false;
+  await callInVain(app);
+  await app.phone.freeze(900_000);
+  await app.until(() => shows(app, '#kt-sos-failed'));
+  const before = calls.length;
+  await app.pass(20);
+  expect(calls).toHaveLength(before);
+});
+
+test.for<[path: string, minutesAgo: number]>([
+  ['/kt', 9],
+  ['/kt2', 11],
+])('who calls for help on %s, %i minutes after the phone last knew its place, is told that nobody knows it', async ([path, minutesAgo], { app }) => {
+  const ageMs = minutesAgo * 60_000;
+  await app.store('kt_last_gps', { ...HERE, ts: (await app.phone.now()) - ageMs });
+  await app.open(path);
+  const bodies = await failFirst(app, 0, () => {});
+  await call(app);
+  await app.until(() => shows(app, '#kt-sos-unplaced'));
+  expect(heard(app, /^SOS alert sent, but nobody knows exactly where you are\. Please call 911 and say so\.$/)).toBe(true);
+  expect(heard(app, /notified/)).toBe(false);
+  const { ts, placeAgeMs, ...place } = bodies[0] as { ts: number; placeAgeMs?: number };
+  expect(place).toEqual(minutesAgo < 10 ? HERE : {});
+  if (minutesAgo < 10) expect(placeAgeMs! - ageMs).toBeLessThan(20_000);
+  await app.screenshot('sos-unplaced');
+
+  await app.pass(20);
+  expect(bodies).toHaveLength(1);
+  await app.phone.moveTo(THERE);
+  await app.until(() => heard(app, /^Your location has been sent\.$/));
+  expect(bodies.slice(1)).toEqual([{ ...THERE, ts }]);
+  expect(await shows(app, '#kt-sos-unplaced')).toBe(false);
+});
+
 const LONDON = { lat: 51.5074, lng: -0.1278 };
 
-test.for<[why: string, prepare: (app: App) => unknown, number: string, spoken: string]>([
-  ['the service reaches nobody', () => {}, '911', '911'],
-  ['the service fails', ({ backend }) => backend.faults.set('/sos/alert', { status: 503 }), '911', '911'],
-  ['no answer comes in London', ({ phone }) => phone.delayReplies({ 'sos/alert': 9999 }), '112', '1 1 2'],
-])('a driver whose call for help is not sent since %s is told so, and can call', async ([, prepare, number, spoken], { app }) => {
+test.for<[why: string, prepare: (app: App) => unknown, goesOn: boolean, number: string, spoken: string]>([
+  ['the service reaches nobody', () => {}, false, '911', '911'],
+  ['the service fails', ({ backend }) => backend.faults.set('/sos/alert', { status: 503 }), true, '911', '911'],
+  ['no answer comes in London', ({ phone }) => phone.delayReplies({ 'sos/alert': 9999 }), true, '112', '1 1 2'],
+])('a driver whose call for help is not sent since %s is told so, and can call', async ([, prepare, goesOn, number, spoken], { app }) => {
   if (number === '112') await app.phone.moveTo(LONDON);
   await app.open('/kt');
   await prepare(app);
@@ -115,4 +214,5 @@ test.for<[why: string, prepare: (app: App) => unknown, number: string, spoken: s
   expect(app.leftFor).toContain(`tel:${number}`);
   await app.page.tap('#kt-sos-failed button');
   expect(await shows(app, '#kt-sos-failed')).toBe(false);
+  expect(await shows(app, '#kt-sos-sign')).toBe(goesOn);
 });

@@ -1,0 +1,98 @@
+import { whilePageLasts } from '../../browser/page/page-life.ts';
+import { whenReady } from '../../browser/page/ready.ts';
+import { closeSos, isStillMeant, keepOpenSos, openSos, type OpenSos } from '../../browser/records/open-sos.ts';
+import { pause } from '../../lib/pause.ts';
+import { notify } from '../actions/app.ts';
+import { AGAIN_AFTER_MS, alertFromHere, type Outcome, send, tellsPlace } from './alert.ts';
+import { closeNotices, showSign, tellFailure, tellShortly, tellUnplaced } from './notice.ts';
+
+const REMEMBERED_MS = 120_000;
+
+let followed: OpenSos | null = null;
+let calledOff: OpenSos | null = null;
+let sentAt = -Infinity;
+
+export const isTrying = (): boolean => followed?.isSent === false;
+export const isSentLately = (): boolean => Date.now() - sentAt < REMEMBERED_MS;
+
+function forget(): void {
+  followed = null;
+  closeSos();
+}
+
+export function endTries(): void {
+  forget();
+  closeNotices();
+}
+
+/** What is on its way may arrive all the same. */
+export function callOffTries(): void {
+  calledOff = followed;
+  endTries();
+}
+
+const showTries = () =>
+  showSign(() => {
+    callOffTries();
+    notify('SOS cancelled.');
+  });
+
+/** Tells the driver how a try went. Where a phone finds a signal again, or its place, the call goes out once more. */
+export function concludeTry(call: OpenSos, outcome: Outcome, isPlaced: boolean): void {
+  const isKnown = followed === call;
+  const wasSent = call.isSent;
+  if (outcome === 'sent') {
+    sentAt = Date.now();
+    call.isSent = true;
+  }
+  if (outcome === 'unanswered' || (outcome === 'sent' && !isPlaced)) {
+    if (!isKnown) void follow(call, AGAIN_AFTER_MS);
+    if (outcome === 'sent') tellUnplaced();
+    else if (!isKnown) tellFailure(showTries);
+    return;
+  }
+  forget();
+  if (outcome === 'sent') tellShortly(wasSent ? 'Your location has been sent.' : 'SOS alert sent. Emergency services notified.');
+  else if (!wasSent) tellFailure();
+}
+
+async function follow(call: OpenSos, afterMs = 0): Promise<void> {
+  followed = call;
+  const isOver = () => followed !== call;
+  // The page that takes this one's place goes on with it.
+  whilePageLasts().addEventListener('abort', () => {
+    if (!isOver()) followed = null;
+  });
+  await pause(afterMs);
+  while (!isOver()) {
+    await tryAgain(call, isOver);
+    await pause(AGAIN_AFTER_MS);
+  }
+}
+
+async function tryAgain(call: OpenSos, isOver: () => boolean): Promise<void> {
+  // The phone may have slept for hours.
+  if (!isStillMeant(call)) {
+    forget();
+    if (!call.isSent) tellFailure();
+    return;
+  }
+  const alert = await alertFromHere(call.ts);
+  if (isOver()) return;
+  keepOpenSos(Object.assign(call, { triedAt: Date.now() }));
+  const isPlaced = tellsPlace(alert);
+  if (call.isSent && !isPlaced) return;
+  const outcome = await send(alert);
+  if (!isOver()) concludeTry(call, outcome, isPlaced);
+  else if (outcome === 'sent' && calledOff === call) tellShortly('The SOS was sent after all. If nobody needs help, please call and say so.');
+}
+
+/** A call for help outlives the page on which it was made: the way to a hospital may begin on another. */
+export function resumeSos(): void {
+  const call = openSos();
+  if (!call) return;
+  whenReady(() => {
+    void follow(call);
+    if (!call.isSent) showTries();
+  });
+}
