@@ -3,7 +3,7 @@ import type { Clause, Sentence } from '../../lib/speech/sentence.ts';
 import { phrases, without } from '../../lib/speech/phrases.ts';
 import { isBeingStopped } from '../../lib/speech/traffic-stop.ts';
 
-/** Ten kinds of everyday remark, each answered with an offer. The first that matches wins. */
+/** Kinds of everyday remark, each answered with an offer. The first that matches wins. */
 const FAMILIES = [
   {
     name: 'food',
@@ -32,18 +32,13 @@ const FAMILIES = [
   },
   {
     name: 'police',
-    keys: ['cop', 'cops', 'police', 'officer', 'trooper', 'state police', 'statey', 'speed trap', 'radar', 'laser', 'hiding', 'pulling people', 'pulled someone', 'law enforcement'],
+    keys: ['cop', 'cops', 'police', 'officer', 'trooper', 'state police', 'statey', 'speed trap', 'radar', 'laser', 'hiding', 'pulling people', 'pulled someone', 'law enforcement', 'traffic stop'],
     reply: 'Want me to report that?',
   },
   {
     name: 'courthouse',
     keys: ['courthouse', 'court house', 'dmv', 'registry', 'town hall', 'district court', 'superior court', 'probate', 'court building'],
     reply: 'Want me to find the nearest courthouse?',
-  },
-  {
-    name: 'traffic_stop',
-    keys: ['being pulled over', 'pulling me over', 'pulled me over', 'cop behind me', 'police behind me', 'lights behind me', 'traffic stop', 'getting pulled', 'officer is behind', 'trooper behind'],
-    reply: 'Safety mode activating. Stay calm.',
   },
   {
     name: 'traffic',
@@ -57,7 +52,10 @@ const FAMILIES = [
   },
 ] as const;
 
-export type Family = (typeof FAMILIES)[number];
+/** It has no words of its own: one rule tells who is being stopped. */
+const TRAFFIC_STOP = { name: 'traffic_stop', reply: 'Safety mode activating. Stay calm.' } as const;
+
+export type Family = (typeof FAMILIES)[number] | typeof TRAFFIC_STOP;
 
 /** Whole words, in any form: great weather is no wish to eat, and a traffic light no jam. */
 const WORDS = FAMILIES.map((family) => ({
@@ -87,13 +85,13 @@ export function familyAmong(said: string, { clauses }: Sentence): Family | undef
   const told = clauses.filter(isRemark);
   const texts = told.length === clauses.length ? [plainWords(said)] : told.map(inFull);
   const isNamed = (words: RegExp) => (text: string) => text.search(words) >= 0 && !NONE.test(text.slice(0, text.search(words)));
-  return WORDS.find(({ family, words }) => family.name !== 'traffic_stop' && texts.some(isNamed(words)))?.family;
+  return WORDS.find(({ words }) => texts.some(isNamed(words)))?.family;
 }
 
 /** The kind of remark that a driver makes who says nothing else: "I like pizza" is none. */
 export function familyIn(sentence: Sentence): Family | undefined {
+  if (isBeingStopped(sentence)) return TRAFFIC_STOP;
   const { clauses, isCompany } = sentence;
   const found = clauses.map((clause) => (clause.act === 'forbids' || TO_DRIVER.test(clause.words) || REFUSES.test(clause.words) ? undefined : familyOf(inFull(clause))));
-  if (!isCompany && found.every(Boolean)) return found[0];
-  return isBeingStopped(sentence) ? FAMILIES.find(({ name }) => name === 'traffic_stop') : undefined;
+  return !isCompany && found.every(Boolean) ? found[0] : undefined;
 }

@@ -52,7 +52,7 @@ const ACCEPTED: Partial<Record<Family['name'], () => void>> = {
 /** Who asks for police has nothing to report, and who asks whether there is traffic wants to know; a way around it is worth an offer. */
 export const isOfferFor = ({ name }: Family, sentence: Sentence): boolean =>
   !isQuestion(sentence) ||
-  !['police', 'traffic_stop', 'traffic'].includes(name) ||
+  !['police', 'traffic'].includes(name) ||
   (name === 'traffic' && sentence.clauses.some(({ words }) => /\bavoid\b|\baround (?:it|th)/i.test(words)));
 
 export function makeOffer(family: Family, sentence: Sentence, share: Share): void {

@@ -1,6 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { tellsOfDanger } from '../../lib/speech/sightings.ts';
+import { isBeingStopped } from '../../lib/speech/traffic-stop.ts';
 import { askDriver } from '../question.ts';
 import { speakNext } from '../voice.ts';
 
@@ -11,7 +12,8 @@ const SUBMIT_AFTER_MS = 1400;
 export function eyePassiveHazardCheck(transcript: unknown): void {
   const said = typeof transcript === 'string' ? transcript.trim() : '';
   const { hazardSubmit, hazardOpen } = kt2();
-  if (said.length < 4 || !tellsOfDanger(readSentence(said)) || !(hazardSubmit ?? hazardOpen)) return;
+  const sentence = readSentence(said);
+  if (said.length < 4 || !tellsOfDanger(sentence) || isBeingStopped(sentence) || !(hazardSubmit ?? hazardOpen)) return;
   if (Date.now() - (kt2()._lastPassiveHazardPrompt ?? 0) < PAUSE_MS) return;
   kt2()._lastPassiveHazardPrompt = Date.now();
   const type = kt2().classifyHazardText?.(said.toLowerCase()) || 'hazard';

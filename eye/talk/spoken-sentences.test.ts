@@ -265,6 +265,7 @@ test.each<[said: string, ...happens: string[]]>([
   ["I'm really hungry", EAT, 'asks copilot'],
   ['korvel is there police ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['police hiding over there', '“Want me to report that?”', 'asks copilot'],
+  ["there's a traffic stop ahead", '“Want me to report that?”', 'asks copilot'],
   ['is there traffic ahead', 'asks chat', 'asks copilot', '“An answer.”'],
   ['how do I avoid this traffic', '“Want me to check an alternate route?”', 'asks copilot'],
   ['slow down a bit', 'asks chat', 'asks copilot', '“An answer.”'],

@@ -72,6 +72,19 @@ test.each([
   ['the traffic stop took an hour', false],
   ["there's a traffic stop on the shoulder", false],
   ['the lights behind me are annoying', false],
+  ['The police just stopped me', true],
+  ['the police have me at the side of the road', true],
+  ["the officer's at my window and I can't find my registration", true],
+  ['some trooper is waving at me to get off the road', true],
+  ['he wants to see my license and registration', true],
+  ["I'm sorry, officer", true],
+  ['the cop is asking if I drank anything', true],
+  ['turn the radio off, the cops are behind us', true],
+  ["Korvel, there's a traffic stop ahead", false],
+  ['the police helped me change a tire, they gave us directions', false],
+  ["someone's following me, call the police", false],
+  ['the ambulance behind me has its siren on', false],
+  ['can a cop pull you over for that', false],
 ])('%s', (said, isStopped) => {
   expect(isBeingStopped(readSentence(said))).toBe(isStopped);
 });

@@ -1,111 +1,88 @@
-import { inOneBreath, phrases, wholePhrases } from './phrases.ts';
+import { phrases, wholePhrases } from './phrases.ts';
 import type { Clause, Sentence } from './sentence.ts';
 import { readHelp } from './trouble.ts';
+import { rows, signsIn } from './trouble-signs.ts';
 
-/** Whoever says nothing else is being stopped, … */
+/** Who says one of these needs to name nobody: only the police do that, … */
+const BY_POLICE = rows(
+  'i|we|you passive|get pull',
+  'pull me|us|you over',
+  'passive me|us pull|stop',
+  'light|lit|write|wrote me|us up|ticket',
+  'i|we passive detain|arrest|handcuff',
+  '{they} {asksFor} license|licence registration|insurance',
+);
+const IS_STOPPED = phrases(
+  '…* {we} am|are {also}* being stopped',
+  '…* {we} am|are {also}* about|going to be pulled|stopped',
+  '…* {we} am|are {also}* in|at {the}* traffic stop',
+  '…* just got stopped',
+);
 const ALONE = wholePhrases(
-  'stopped',
-  ...[
-    '{we}? am|are|at|in|this|is|{the}|{also}* traffic stop',
-    'start|begin|activate|enter|turn|on* {the}* safety mode',
-    '{we}? {also}* being|getting|got|was|were pulled|stopped over? by? {the}* {officer}?',
-    '{the}* {officer}|he|she|they is|are? {also}* wants|want|told|telling|signaling|waving|asking|asked {me}|for* to pull over',
-    '{we}? {also}* have|got|see? {the}* flashing|blue|red? {officer}|{signal} {is}? {also}* right? behind|following {me}?',
-    '{we}|there? see|have|is|are? {the}* flashing|blue|red|police flashing|blue|red|police* lights in {the}* rearview|rear|view|side* mirror|mirrors',
-  ].map((row) => `{gasp}* ${row}`),
+  'also',
+  '{greeting}|{also}* traffic stop',
+  '…* in|at|is|this|my|our {the}|{also}* traffic stop',
+  '…* {we} have {also}* been stopped',
+  'start|begin|activate|enter|turn|on* {the}* safety mode',
+  '…* {police} is|are|has|have? {also}* pulled|pulling|stopping',
 );
-/** … and so is whoever says that it happens now, whatever else they say: nobody who is frightened makes tidy sentences. */
-const NOW = phrases(
-  '{we} am|are {also}* being|getting pulled over',
-  '{we} am|are {also}* about to be|get pulled over',
-  '{we} am|are {also}* being stopped',
-  '{we} am|are {also}* in|at a traffic stop',
-  'am|are {we} {also}* being|getting pulled over',
-  'am|are {we} {also}* about to be|get pulled over',
-  '{officer}|he|she|they|guy|somebody|someone is|are {also}* pulling {me} over',
-  '{officer}|he|she|they is|are {also}* trying|wanting|going|signaling|about to pull {me} over',
-  'police are {also}* stopping {me}',
-  'there is|are {also}* {the}* {officer}|{signal} {also}* right? behind {me}',
+/** … and nobody else is called so: "I wasn't speeding, officer". */
+const TO_OFFICER = /(?<!\b(?:an?|the|this|that|my|police)(?: \w+)? )\bofficer(?=,|$| (?:i|we|my|what|why|here|yes|no|please|sir)\b)/i;
+
+/** Others name the police, or their lights, … */
+const POLICE = rows('{police}|{beacon}', 'flash light {mirror}');
+/** … and what they do to whoever stops. */
+const TO_US = rows(
+  '{halts}|behind|beside me|us|you',
+  '{they} {bothers} me|us|you',
+  '{they} stop|search|tow|impound mine {machine}',
+  '{they} {signals}',
+  'i|we passive {halts}|{bothers}',
+  'i|we ongoing pull over',
+  'not let me|us',
+  '{they} get|ongoing|passive me|us|you',
+  '{they} {deals}',
+  '{they} say|said|think i|we|mine',
+  '{they} {walksUp} {atCar}',
+  '{bids} me|us {obeys}',
+  '{asksFor} {papers}',
+  '{they} ongoing|passive {papers}',
+  'mine|not license|licence|registration|insurance',
+  '{police}|{beacon}|light {mirror}',
+  '{police}|{beacon} on|up|ride {rear}',
 );
-/** Behind these it is only thought of, or happens again and again. */
-const UNREAL =
-  /\b(?:if|when|whenever|unless|until|while|imagine|pretend|dream\w*|remember|thought|always|never|no|(?:not|always) (?:think|believe)|(?:every|each|last) time)(?: (?:that|the|an?|this|some))*$/i;
-/** Others are counted in as well, from anywhere in a sentence. */
-const NAMED = phrases(
-  ...[
-    'pulling|pulled {me} over',
-    'to pull {me} over',
-    '{we} am|are …? being|getting pulled|stopped',
-    '{we} am|are {also}* going to get pulled over',
-    '{we} have {also}* been pulled over',
-    '{we} {also}* got pulled over',
-    'am|are {we} {also}* being|getting pulled|stopped',
-    '{officer}|{signal} is|are? {also}* right? behind|following {me}',
-    'cherries behind',
-    'traffic stop',
-    '{officer} is|are|has|have? {also}* pulled|pulling|stopping {me}',
-    '{officer} is|are|has|have? {also}* pulled|pulling|stopping …? …? behind {me}',
-  ].map((row) => `…* ${row}`),
-  '{gasp}* {also}* being|getting|got pulled',
+
+/** "He asks if I drank" is no condition. */
+const CONDITION = /(?<!\b(?:ask\w*|see|know|tell|wonder\w*)(?: me| us)? )\b(?:if|when|whenever|unless)\b/i;
+/** It is thought of, played, asked about, over or somebody else's, … */
+const ELSEWHERE = phrases(
+  '…* {supposed}|{wondered}|{performed}|{bygone}|{others}',
+  '…* in|on {the} {medium}',
+  '…* {medium} about',
+  '…* is that {the} {police}',
+  '…* can {the}? {police}',
+  '…* is there {the}? {police}',
 );
-/** "Officer pulled" ends there, or with whom he pulled: whoever pulled away, out or up beside them wants nothing. */
-const PULLED = wholePhrases('also', '…* {officer} is|are|has|have? {also}* pulled|pulling|stopping');
-/** Others are stopped, or were seen to be; or something else is pulled, or behind them. */
-const OTHERS = phrases(
-  '…* pulled|pulling|stopping over|out|off? him|her|them|it|people|everyone|everybody|someone|somebody|cars|trucks|drivers|a|an|the|that|his|their|from',
-  '…* pulled|pulling over {my}',
-  '…* pulled|stopped into|from|apart',
-  '…* see|saw|seen|passed|passing|about|his|her|their|first {the}* traffic stop',
-  '…* traffic|street|brake lights',
-  '…* cherries behind a|an|the|my',
-  '…* there {is} {also}* {the}* traffic stop',
-  '…* traffic stop took|lasted|went|was|made|ended|happened|cost',
-  '…* traffic stop|pulled|stopping …? ahead|up|over ahead|there?',
-);
-/** "The lights behind me are annoying" */
-const HEADLIGHTS = /\blights behind (?:me|us) (?:is|are) (?!(?:\w+ )?(?:flashing|blinking|blue|red|on|police|cops?|following|pulling|telling|signaling)\b)/i;
-const NOBODY = phrases('…* no {officer}|{signal}', '…* not {also}* pulling|being|getting|behind|following', '…* not see|have any|a', '…* not think');
-/** Who only asks of it wants to know something: "is that a cop behind me", "what is a traffic stop". Who is stopped asks why. */
-const ASKS_OF = phrases('{aux} {subject}', 'what|how|where …* traffic stop');
-const GOES_ON = phrases('…* pulling|stopping {me}', '…* trying|going to pull', '{aux} {we}', 'is|are {also}* this|it|we …');
-/** "If he pulls me over", "I always get pulled over", "the cop behind me is gone" */
-const ELSEWHEN =
-  /\b(?:if|when|whenever|unless|always|often|usually|never|nobody|no one|ever|every|once|twice|almost|nearly|thought|dream\w*|remember|imagine|pretend|used to|back (?:in|then)|would|could|might|(?<!(?:minutes?|seconds?|moment) )ago|yesterday|tomorrow|years?|the other (?:day|night|week)|(?:this|that) (?:morning|time)|last (?:time|night|week|month|year|spring|summer|fall|winter|\w+day)|gone|went|left$|turned off)\b|\b(?:scared|afraid|hates?|worried|nervous)(?: (?:of|to|about))? (?:be|being|get|getting|(?:it )?when)\b|^(?:being|getting) .* (?:is|was|can|sucks|makes|costs)\b/i;
-const FICTION = /(?<!\bturn )\b(?:in|on|from|about|of|watch\w*|saw|read\w*|heard?) (?:(?:an?|the|this|that|some) )?(?:\w+ )?(?:movies?|films?|shows?|series|episode|videos?|books?|novel|story|song|game|news|podcast|documentary|tv|radio)\b/i;
-/** Whoever excuses themselves with it, or says how it ended, has driven on. */
-const ENDED =
-  /\blate\b.* got pulled\b|\bpulled\b.* (?:(?:got|gave (?:me|us)|with) (?:off|(?:just |only )?an? (?:\w+ )?(?:warning|ticket|fine))|let (?:me|us) (?:go|off))\b/i;
-const JUST = /\bjust (?:\w+ )?pulled\b|\bnow\b/i;
-/** What is over is told with its occasion: "I got pulled over on my way to work". Now somebody is being stopped, or just was. */
-const IS_NOW = /\b(?:am|is|are|has|have|just|now)\b/i;
-const IS_OVER = /\b(?:was|were)\b|\b(?:ticket|on (?:my|our) way)\b/i;
-const OCCASION = /\bover (?:\w+ ){0,2}?(?:in|on|to|during|while|after|before|from) (.+)$/i;
-const ROAD = phrases('…* {roadpart}|{street}|{byway}|{carriageway}');
+/** … or told of another time or place, unless something happens now. */
+const TOLD = phrases('…* {recounted}');
+const NOW = /\b(?:am|is|are|has|have|just(?! (?:to|for)\b)|now|wants?|says|keeps?)\b/i;
 
-function isStory({ act, words }: Clause): boolean {
-  if (ELSEWHEN.test(words) || FICTION.test(words) || OTHERS.test(words) || HEADLIGHTS.test(words) || NOBODY.test(words)) return true;
-  if (act === 'asks' && ASKS_OF.test(words) && !GOES_ON.test(words)) return true;
-  if (IS_NOW.test(words)) return false;
-  const [, occasion] = OCCASION.exec(words) ?? [];
-  return IS_OVER.test(words) || (occasion !== undefined && !ROAD.test(occasion) && !/\d/.test(occasion));
-}
+/** A no belongs to what it forbids. */
+const wordsOf = ({ act, words }: Clause) => (act === 'forbids' ? `not ${words}` : words);
+/** Who is short of breath leaves out that they speak of themselves. */
+const OF_ONESELF = /(?:^|, )(?=(?:being|getting|got|been) |(?:stopped|pulled over) by )/gi;
 
-function isNow({ words }: Clause): boolean {
-  const said = inOneBreath(words);
-  return !FICTION.test(said) && Array.from(said.matchAll(/\S+/g)).some(({ index }) => NOW.test(said.slice(index)) && !UNREAL.test(said.slice(0, index).trimEnd()));
-}
-
-const tellsOfStop = (clause: Clause) =>
-  isNow(clause) ||
-  (clause.act !== 'forbids' && (ALONE.test(clause.words) || ((NAMED.test(clause.words) || PULLED.test(clause.words)) && !isStory(clause))));
-
-function hasEnded(clauses: Clause[]): boolean {
-  const told = clauses.map(({ words }) => words).join(' ');
-  return ENDED.test(told) && !JUST.test(told) && !clauses.some(isNow);
+function tellsOfStop(words: string): boolean {
+  const said = words.replace(OF_ONESELF, ' I got ');
+  if (CONDITION.test(said) || ELSEWHERE.test(said)) return false;
+  if (TO_OFFICER.test(said)) return true;
+  if (TOLD.test(said) && !NOW.test(said)) return false;
+  const signs = signsIn(said);
+  return signs.has(BY_POLICE) || IS_STOPPED.test(said) || ALONE.test(said) || (signs.has(POLICE) && signs.has(TO_US));
 }
 
 /** Whether a driver is being stopped by the police now, and doesn't tell of another time, or of somebody else. */
-export const isBeingStopped = ({ clauses }: Sentence): boolean => clauses.some(tellsOfStop) && !hasEnded(clauses);
+export const isBeingStopped = ({ clauses }: Sentence): boolean => tellsOfStop(clauses.map(wordsOf).join(', '));
 
 /** "I'm being pulled over and my chest hurts": the stop is the smaller trouble. */
-export const needsMoreHelp = ({ clauses }: Sentence): boolean => clauses.some((clause) => !tellsOfStop(clause) && readHelp(clause));
+export const needsMoreHelp = ({ clauses }: Sentence): boolean => clauses.some((clause) => !tellsOfStop(wordsOf(clause)) && readHelp(clause));

@@ -1,6 +1,8 @@
 import { listed, spelledOut } from './phrases.ts';
+import { TRAFFIC_STOP } from './words/traffic-stop.ts';
 import { BETWEEN, FORMS, MARKS, TROUBLE } from './words/trouble.ts';
 
+const KINDS = { ...TROUBLE, ...TRAFFIC_STOP };
 const irregular = new Map(listed(FORMS).flatMap((row) => row.split(' ').map((form, _, [stem]) => [form, stem!] as const)));
 const between = new Set(listed(BETWEEN));
 const marksOf = new Map<string, string[]>();
@@ -59,7 +61,7 @@ let known: Map<string, Set<string>> | undefined;
 function kindsByPhrase(): Map<string, Set<string>> {
   if (known) return known;
   known = new Map();
-  for (const [kind, list] of Object.entries(TROUBLE)) {
+  for (const [kind, list] of Object.entries(KINDS)) {
     for (const phrase of listed(list).flatMap(spelledOut)) {
       const stems = phrase.split(' ').filter((word) => !marksOf.has(word) && !between.has(word)).map(stemOf);
       for (const [at] of stems.entries()) {
@@ -81,7 +83,7 @@ export type Row = string[][];
 function nameOf(part: string): string {
   if (!part.startsWith('{')) return part in MARKS ? part : stemOf(part);
   // Nobody would be heard who says a misspelt one.
-  if (!(part.slice(1, -1) in TROUBLE)) throw new Error(`no kind of trouble: ${part}`);
+  if (!(part.slice(1, -1) in KINDS)) throw new Error(`no kind of trouble: ${part}`);
   return part;
 }
 export const rows = (...texts: string[]): Row[] => texts.map((text) => text.split(' ').map((step) => step.split('|').map(nameOf)));

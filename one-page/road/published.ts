@@ -35,7 +35,7 @@ declare module '../../browser/kt2.ts' {
     trafficStopEnd?: (reason?: string) => Promise<void>;
     /** Camera, microphone and recogniser are taken meanwhile. */
     trafficStopIsActive?: () => boolean;
-    _trafficStopTriggerPatterns?: RegExp[];
+    _trafficStopTriggerPatterns?: Array<Pick<RegExp, 'test'>>;
   }
 }
 

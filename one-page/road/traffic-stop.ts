@@ -48,13 +48,8 @@ const COERCION_PHRASES = [
   'stop the recording',
 ];
 
-/** Whoever is being stopped says one of these; what else they say decides whether they are. */
-const TRIGGERS = [
-  /\bpull(?:ed|ing)?\b/,
-  /\b(?:behind|following) (?:me|us)\b|\bcherries behind\b|\bmirrors?\b/,
-  /\b(?:traffic stop|safety mode)\b/,
-  /\bstopp(?:ed|ing)\b/,
-];
+/** Nothing but the rule itself knows who is being stopped. */
+const TRIGGERS = [{ test: (heard: string) => isBeingStopped(readSentence(heard)) }];
 
 export interface SafetySession {
   id: string;
@@ -305,10 +300,9 @@ function wrapCommands(): void {
   shared.eyeCommand = (text) => {
     const heard = (text ?? '').toLowerCase();
     checkCoercion(heard);
-    const isNamed = shared._trafficStopTriggerPatterns?.some((pattern) => pattern.test(heard));
-    const sentence = isNamed && readSentence(heard);
-    if (!sentence || !isBeingStopped(sentence)) return handle?.(text) ?? false;
-    const isHurt = needsMoreHelp(sentence);
+    const isStopped = shared._trafficStopTriggerPatterns?.some((pattern) => pattern.test(heard));
+    if (!isStopped) return handle?.(text) ?? false;
+    const isHurt = needsMoreHelp(readSentence(heard));
     if (!stop) {
       if (!isHurt) speak('Safety mode activating. Stay calm.');
       void shared.trafficStopStart?.('voice');

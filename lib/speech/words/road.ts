@@ -14,17 +14,6 @@ export const ROAD = {
   moving: `
     {is}, {has}, {also}, fell, fallen, falling, down, lying, laying, sitting, standing, walking, running, ran, run, jumped,
     walked, flew, came, blew, dropped, stuck, loose, stopped, parked, stalled`,
-  officer: `
-    cop, cops, cop car, police, police car, police officer, officer, trooper, state trooper, state police, highway patrol, sheriff,
-    deputy, patrol car, cruiser`,
-  /** What the police switch on behind somebody. */
-  signal: `light, lights, siren, sirens, cherries`,
-  /** Before what they have just seen */
-  gasp: `
-    {greeting}, oh no, uh oh, my god, god, my gosh, gosh, jesus, christ, holy, shit, crap, damn, damn it, fuck, great, man, help, looks like,
-    it looks like, seems like, it seems like`,
-  /** "I'm being pulled over by a cop with his lights on, what do I do" */
-  stopped: `{onward}, {the}, {officer}, {signal}, his, her, their, its, by, with, on, flashing, going, for speeding, what do {we} do, what should {we} do`,
   vehicle: `car, cars, truck, trucks, semi, lorry, van, bus, vehicle, trailer, motorcycle, bike, tractor`,
   /** "A car is …", where none should stand */
   standing: `stopped, stalled, stuck, parked, standing, sitting, broken down, abandoned, turned over, sideways`,

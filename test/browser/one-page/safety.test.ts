@@ -14,7 +14,7 @@ test('a traffic stop is recorded at the first touch, stays on the phone and play
   await app.store('kt_trusted_contacts', ['ann lee::6175550123']);
   await app.open('/kt2');
   // The backend never answers, and nobody waits for it.
-  await app.page.evaluate(() => void window.KT2!.eyeCommand!('There are police behind me'));
+  await app.page.evaluate(() => void window.KT2!.eyeCommand!('The officer is at my window'));
   await app.until(() => app.heard.some(({ text }) => text.includes('I am recording')));
   expect(await app.page.isVisible('#kt-safety-video')).toBe(true);
   const reads = (text: string) => app.until(async () => (await app.page.evaluate(told)).includes(text));
