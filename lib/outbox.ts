@@ -22,3 +22,16 @@ export const withLater = (earlier: Change[], later: Change[]): Change[] => [
 /** Those that have arrived go. The driver may have changed the same again meanwhile. */
 export const withoutArrived = (all: Change[], arrived: Change[]): Change[] =>
   all.filter((change) => !arrived.some((other) => isSame(other, change) && other.at === change.at));
+
+/**
+ * What was changed again while it was on its way counts as later than what was sent: who receives it takes the way for part
+ * of the time before, and so would take the correction for the older word.
+ */
+export const afterSent = (all: Change[], sent: Change[], tookMs: number): Change[] =>
+  all.map((change) => {
+    const before = sent.find((other) => isSame(other, change) && other.at !== change.at);
+    return before ? { ...change, at: Math.max(change.at, laterThan(before.at, tookMs)) } : change;
+  });
+
+/** For more of a change that has been answered after so long. Two clocks round as they like. */
+export const laterThan = (at: number, tookMs: number): number => at + tookMs + 2;

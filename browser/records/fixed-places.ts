@@ -1,4 +1,4 @@
-import type { Change } from '../../lib/outbox.ts';
+import { type Change, laterThan } from '../../lib/outbox.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { type Located, type Meant, whereItWas } from '../../lib/saved-address.ts';
 import { askAsDriver, tellBackend } from '../driver-requests.ts';
@@ -50,14 +50,16 @@ export async function sendProfilePlace([{ of: type, at, told }]: [Change]): Prom
   const { label, address, from, ...position } = told as Noted;
   const deviceId = getDeviceId();
   if (address !== null) {
-    const save = (where: Partial<LatLng> & { address?: string }) =>
-      tellBackend<PlaceAnswer>('saved-places/save', { body: { deviceId, place: { type, label, address, ...where }, ...waitedSince(at) } });
-    const answer = await save(position);
+    const save = (where: Partial<LatLng> & { address?: string }, since: number) =>
+      tellBackend<PlaceAnswer>('saved-places/save', { body: { deviceId, place: { type, label, address, ...where }, ...waitedSince(since) } });
+    const sentAt = Date.now();
+    const answer = await save(position, at);
+    const tookMs = Date.now() - sentAt;
     // The address is safe by now. Where nobody finds it, the driver is asked when they want to go there.
     const found = answer?.ok && from ? await findAddress(address, from).catch(() => []) : [];
     if (!found[0]?.isSure) return answer && { ...answer, maybe: found.filter(({ isNamed }) => isNamed) };
     const { lat, lng, written } = found[0];
-    return save({ lat, lng, address: written });
+    return save({ lat, lng, address: written }, laterThan(at, tookMs));
   }
   const query = new URLSearchParams({ deviceId, unsentFor: String(waitedSince(at).unsentFor) });
   return tellBackend(`saved-places/${encodeURIComponent(type)}?${query}`, { method: 'DELETE' });

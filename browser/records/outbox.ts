@@ -1,4 +1,4 @@
-import { type Change, type Kind, withLater, withoutArrived } from '../../lib/outbox.ts';
+import { afterSent, type Change, type Kind, withLater, withoutArrived } from '../../lib/outbox.ts';
 import { deviceStore, writeMakingRoom } from '../storage.ts';
 import { takeEarlierChanges } from '../sign-in/earlier-unsent.ts';
 
@@ -42,6 +42,13 @@ export function note(kind: Kind, of: string | string[], told?: unknown): void {
 /** What an answer of the backend must leave as it is: it was asked before the driver changed it, or doesn't know of it yet. */
 export const changedSince = (kind: Kind, askedAt: number): string[] =>
   withLater(waiting(kind), lately.filter((change) => change.kind === kind && change.at >= askedAt)).map(({ of }) => of);
+
+/** Whether or not anybody has answered: it may have arrived. */
+export function noteSent(sent: Change[], tookMs: number): void {
+  const before = changes();
+  const now = afterSent(before, sent, tookMs);
+  if (now.some((change, i) => change !== before[i])) keep(now);
+}
 
 export function noteArrived(arrived: Change[]): void {
   const left = withoutArrived(changes(), arrived);

@@ -8,7 +8,7 @@ import { sendHeard } from './heard-messages.ts';
 import { sendVote, type VoteReply } from './hazard-votes.ts';
 import { sendName } from './one-page-name.ts';
 import { shareWithAccount } from './one-page-places.ts';
-import { isWaiting, noteArrived, waiting } from './outbox.ts';
+import { isWaiting, noteArrived, noteSent, waiting } from './outbox.ts';
 import { sendProfile } from './profile-changes.ts';
 import { type ReportAnswer, sendReport } from './reports.ts';
 import { sendShellSettings } from './shell-settings.ts';
@@ -69,9 +69,14 @@ async function send(kind: Kind, parcel: string): Promise<unknown> {
   if (isAnswerMissing()) throw new Error('sign-in without an answer');
   const changes = waiting(kind).filter((change) => parcelOf(change) === parcel);
   if (!changes.length) return;
-  const answer = await (SENDERS[kind] as (changes: Change[]) => Promise<unknown>)(changes);
-  noteArrived(changes);
-  return answer;
+  const sentAt = Date.now();
+  try {
+    const answer = await (SENDERS[kind] as (changes: Change[]) => Promise<unknown>)(changes);
+    noteArrived(changes);
+    return answer;
+  } finally {
+    noteSent(changes, Date.now() - sentAt);
+  }
 }
 
 const warn = (kind: Kind) => (error: unknown) => console.warn('[KT] not sent yet:', kind, error instanceof Error ? error.message : error);

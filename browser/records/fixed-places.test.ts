@@ -1,0 +1,51 @@
+import { setTimeout } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { startTestBackend } from '../../backend/test-backend.ts';
+import { changeProfilePlace } from './fixed-places.ts';
+import { sendWaiting } from './send-outbox.ts';
+
+const HOME = { lat: 42.3601, lng: -71.0589 };
+
+/** A phone whose connection is slow at first, with a backend that goes by a clock of its own. */
+async function slowPhone() {
+  const backend = await startTestBackend();
+  onTestFinished(() => backend.close());
+  const stored = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => void stored.set(key, text),
+    removeItem: (key: string) => stored.delete(key),
+  });
+  const { fetch } = globalThis;
+  onTestFinished(() => void vi.unstubAllGlobals());
+  let delayMs = 100;
+  vi.stubGlobal('fetch', async (path: string, options: RequestInit) => {
+    const ms = delayMs;
+    delayMs = 0;
+    await setTimeout(ms);
+    return fetch(new URL(path, backend.address('')), options);
+  });
+  const deviceId = 'ktd-abcdefgh-12345678';
+  stored.set('kt_device_id', deviceId);
+  return {
+    setHome: (address: string) => changeProfilePlace('home', { label: 'Home', address, from: HOME }),
+    home: async () => (await backend.ask(`/saved-places/list?deviceId=${deviceId}`)).places[0],
+  };
+}
+
+test('an address and where it is are both kept, though the first took longer on its way', async () => {
+  const { setHome, home } = await slowPhone();
+  setHome('472 Willow Court, Marlport');
+  await sendWaiting('profile place', 'home');
+  expect(await home()).toMatchObject({ address: '472 Willow Court, Marlport', lat: expect.closeTo(HOME.lat, 1) });
+});
+
+test('an address that is corrected while it is on its way stays so', async () => {
+  const { setHome, home } = await slowPhone();
+  setHome('472 Willow Cuort');
+  const sending = sendWaiting('profile place', 'home');
+  await setTimeout(20);
+  setHome('472 Willow Court, Marlport');
+  await sending;
+  expect(await home()).toMatchObject({ address: '472 Willow Court, Marlport', lat: expect.closeTo(HOME.lat, 1) });
+});
