@@ -8,7 +8,7 @@ import { changeProfilePlace, type KeptPlace, profilePagePlaces } from '../browse
 import { askWhich } from '../browser/records/place-position.ts';
 import { seenByDrivePage } from '../browser/records/runtime-state.ts';
 import { sentLater } from '../browser/records/outbox.ts';
-import { sendWaiting } from '../browser/records/send-outbox.ts';
+import { sendSoon, sendWaiting } from '../browser/records/send-outbox.ts';
 import { whenBack } from '../browser/page/when-back.ts';
 import { placePosition } from '../lib/place-position.ts';
 import { showFailure, showToast } from '../ui/toast.ts';
@@ -87,6 +87,8 @@ async function keep(type: string, label: string, address: string | null): Promis
   const what = address ? 'saved' : 'removed';
   try {
     const answer = await sendWaiting('profile place', type);
+    // The one-page app's list has it as well.
+    sendSoon('places');
     if (!answer?.ok) showFailure(`${label} not ${what}. Try again.`);
     await loadSavedPlaces();
     const place = savedAs(type);

@@ -1,3 +1,4 @@
+import { isFixed } from './home-and-work.ts';
 import { type Located, whereItWas } from './saved-address.ts';
 
 /** As much of a saved place as tells it from others. */
@@ -10,14 +11,17 @@ export interface ListedPlace extends Located {
 
 export const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
-/** There is one Home and one Work. */
-const keyOf = ({ id, type }: ListedPlace) => (type === 'home' || type === 'work' ? type : id);
+/** Who has only found out where a place is hasn't changed it. */
+const isUnchanged = <Place extends ListedPlace>(before: Place | undefined, now: Place | undefined) =>
+  isSame(before && whereItWas(before, now), now);
+
+export const keyOf = ({ id, type }: ListedPlace) => (isFixed(type) ? type : id);
 const find = <Place extends ListedPlace>(places: Place[], key: string) => places.find((place) => keyOf(place) === key);
 
 /** What differs between two lists. */
 export function changedKeys<Place extends ListedPlace>(before: Place[], now: Place[]): string[] {
   const [old, fresh] = [before, now].map((places) => new Map(places.map((place) => [keyOf(place), place])));
-  return [...new Map([...old!, ...fresh!]).keys()].filter((key) => !isSame(old!.get(key), fresh!.get(key)));
+  return [...new Map([...old!, ...fresh!]).keys()].filter((key) => !isUnchanged(old!.get(key), fresh!.get(key)));
 }
 
 /**
@@ -35,8 +39,9 @@ export function mergePlaces<Place extends ListedPlace>(
   const keys = new Set([...added, ...accounts].map(keyOf));
   return [...keys].flatMap((key) => {
     const [mine, theirs, before] = [own, accounts, common].map((places) => find(places, key));
-    const isOlder = !isSame(theirs, before) && (isOlderHere(key) ?? (mine && theirs && (mine.createdAt ?? '') < (theirs.createdAt ?? '')));
-    const [newer, older] = isOlder || isSame(mine, before) ? [theirs, mine] : [mine, theirs];
+    const isNews = !before || !isUnchanged(before, theirs);
+    const isOlder = isNews && (isOlderHere(key) ?? (mine && theirs && (mine.createdAt ?? '') <= (theirs.createdAt ?? '')));
+    const [newer, older] = isOlder || isUnchanged(before, mine) ? [theirs, mine] : [mine, theirs];
     return newer ? whereItWas(newer, older) : [];
   });
 }

@@ -23,13 +23,16 @@ export const withLater = (earlier: Change[], later: Change[]): Change[] => [
 export const withoutArrived = (all: Change[], arrived: Change[]): Change[] =>
   all.filter((change) => !arrived.some((other) => isSame(other, change) && other.at === change.at));
 
+/** Home is the same one, whichever record tells of it. */
+const subjectOf = ({ kind, of }: Change) => `${kind === 'profile place' ? 'places' : kind} ${of}`;
+
 /**
  * What was changed again while it was on its way counts as later than what was sent: who receives it takes the way for part
  * of the time before, and so would take the correction for the older word.
  */
 export const afterSent = (all: Change[], sent: Change[], tookMs: number): Change[] =>
   all.map((change) => {
-    const before = sent.find((other) => isSame(other, change) && other.at !== change.at);
+    const before = sent.find((other) => subjectOf(other) === subjectOf(change) && other.at !== change.at);
     return before ? { ...change, at: Math.max(change.at, laterThan(before.at, tookMs)) } : change;
   });
 

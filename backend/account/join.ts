@@ -1,10 +1,11 @@
-import { mergePlaces } from '../../lib/merge-places.ts';
+import { changedKeys, type ListedPlace, mergePlaces } from '../../lib/merge-places.ts';
 import type { Records } from '../database.ts';
-import { type Fields, readText } from '../input.ts';
+import { readText } from '../input.ts';
 import { SETTINGS_BLOCKS } from './driver-settings.ts';
 import { WITH_ROOM } from './garage.ts';
 import { keptBlocks } from './kept-blocks.ts';
 import { LONGEST_PLACES, PLACE_TIMES_BLOCK, PLACES_BLOCK } from './one-page-places.ts';
+import { type PlaceList, placeRecords } from './place-records.ts';
 import { routeWishes } from './route-wishes.ts';
 import { storedProfiles } from './stored-profiles.ts';
 
@@ -82,22 +83,33 @@ export function joining(records: Records) {
     retire.run(now, before);
   }
 
-  function joinPlaces(phone: string, account: string): void {
-    const [own, accounts] = [phone, account].map((holder) => placesIn(blocks.read(holder, PLACES_BLOCK)));
-    const joined = { places: mergePlaces(own!, accounts!, []) };
+  const { listOf } = placeRecords(records);
+  const placesOf = (holder: string): PlaceList => {
+    const { places, times } = listOf(holder);
+    return { places: places.map(readPlace), times };
+  };
+
+  function joinPlaces(phone: string, account: string, own: PlaceList, accounts: PlaceList): void {
+    const isOlderHere = (key: string) => (accounts.times[key] === undefined ? undefined : (own.times[key] ?? 0) < accounts.times[key]);
+    const places = mergePlaces(own.places, accounts.places, [], isOlderHere);
+    const fromPhone = changedKeys(accounts.places, places).flatMap((key) => (own.times[key] === undefined ? [] : [[key, own.times[key]]]));
     // More than there is room for stays on the phone itself.
-    if (own!.length && JSON.stringify(joined).length <= LONGEST_PLACES) blocks.write(account, PLACES_BLOCK, joined);
+    if (own.places.length && JSON.stringify({ places }).length <= LONGEST_PLACES) {
+      blocks.write(account, PLACES_BLOCK, { places });
+      blocks.write(account, PLACE_TIMES_BLOCK, { ...accounts.times, ...Object.fromEntries(fromPhone) });
+    }
     for (const block of [PLACES_BLOCK, PLACE_TIMES_BLOCK]) blocks.drop(phone, block);
   }
 
   /** `isBack` tells that the phone was in the account before: what has changed there since is the driver's latest. */
   return (phone: string, account: string, isBack = false): void => {
+    const [own, accounts] = [phone, account].map(placesOf) as [PlaceList, PlaceList];
     joinPublicIds(phone, account);
     locatePlaces.run({ from: phone, to: account });
     locatePlaces.run({ from: account, to: phone });
     moveOwned(phone, account);
     dropVehiclesWithoutRoom.run({ owner: account });
-    joinPlaces(phone, account);
+    joinPlaces(phone, account, own, accounts);
     copySettings.run(account, phone);
     wishes.join(phone, account);
     profiles.join(phone, account, isBack);
@@ -120,9 +132,5 @@ function moving(records: Records, belongings: Belongings[]): Move {
   return (from, to) => prepared.forEach((step) => step.run({ from, to }));
 }
 
-type StoredPlace = Fields & { id: string; type: string; createdAt?: string };
-
 /** Phones may send anything as places. */
-function placesIn({ places = [] }: { places?: Fields[] }): StoredPlace[] {
-  return places.map((place) => ({ ...place, id: String(place['id'] ?? ''), type: readText(place['type']) ?? 'custom' }));
-}
+const readPlace = (place: ListedPlace): ListedPlace => ({ ...place, id: String(place.id ?? ''), type: readText(place.type) ?? 'custom' });

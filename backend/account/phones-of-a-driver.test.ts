@@ -258,6 +258,10 @@ test('records of an earlier version open with everything in its account, and a c
     expect([await ada.name(), await ada.home(), await ada.contacts(), await ada.messages()]).toEqual(['Ada', '2 Oak Road', ['Driver'], ['Hi Ada']]);
   }
   expect((await opened.ask('/driver-profile?deviceId=ktd-phone-of-ada')).profile.phone).toBe('');
-  expect((await opened.ask('/user/profile?deviceId=ktd-phone-of-ada')).savedPlaces).toEqual([{ id: 'cabin' }]);
+  expect((await opened.ask('/user/profile?deviceId=ktd-phone-of-ada')).savedPlaces).toMatchObject([
+    { type: 'home', address: '2 Oak Road' },
+    { type: 'work', address: '3 Mill Lane' },
+    { id: 'cabin' },
+  ]);
   expect(await opened.ask('/saved-places/list?deviceId=left-1-as-a-phone')).toMatchObject({ places: [] });
 });

@@ -124,3 +124,75 @@ test('an address keeps its position until it is edited, also when an earlier app
   await second.signIn();
   expect([await first.home(), await second.home()]).toMatchObject([ELM, ELM]);
 });
+
+/** As in "list Elm @5": set to Elm five minutes ago in the one-page app's list. "profile - @5" is a removal on the profile page. */
+const steps = (text: string) => text.split(', ').map((step) => /^(\w+) (\S+) @(\d+)$/.exec(step)!.slice(1) as [string, string, string]);
+
+test.each([
+  ['profile Elm @9, list Oak @5', 'Oak'],
+  ['list Oak @5, profile Elm @9', 'Oak'],
+  ['list Oak @9, profile Elm @5', 'Elm'],
+  ['profile Elm @9, list Oak @7, profile Elm @5', 'Elm'],
+  ['profile Elm @9, list Oak @7, profile - @5', undefined],
+  ['list Oak @9, profile - @5, profile Elm @7', undefined],
+  ['profile Elm @9, list - @5', undefined],
+  ['list Oak @9, profile - @7, list Elm @5', 'Elm'],
+])('%s: the one Home is %s, whichever record is asked', async (said, home) => {
+  const backend = await startTestBackend();
+  onTestFinished(() => backend.close());
+  const { ask } = backend.phone(deviceId);
+  for (const [record, address, minutes] of steps(said)) {
+    const unsentFor = Number(minutes) * 60_000;
+    const places = address === '-' ? [] : [{ id: 'home', type: 'home', address }];
+    if (record === 'list') await ask('/user/saved-places', { places, unsentFor: { home: unsentFor } });
+    else if (!places.length) await fetch(backend.address(`/saved-places/home?deviceId=${deviceId}&unsentFor=${unsentFor}`), { method: 'DELETE' });
+    else await ask('/saved-places/save', { deviceId, place: { type: 'home', address }, unsentFor });
+  }
+  const lists = [(await ask(`/saved-places/list?deviceId=${deviceId}`)).places, (await ask('/user/profile')).savedPlaces];
+  expect(lists.map(([place]) => place?.address)).toEqual([home, home]);
+});
+
+test.each([
+  ['2026-01-02T00:00:00.000Z', Date.parse('2026-01-01'), 'Oak'],
+  ['2026-01-02T00:00:00.000Z', Date.parse('2026-01-03'), 'Elm'],
+  [null, 0, 'Elm'],
+])('of two Homes that earlier versions kept, listed at %s and in the profile at %s, %s stays', async (createdAt, changedAt, home) => {
+  const folder = mkdtempSync(join(tmpdir(), 'homes-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const database = join(folder, 'backend.sqlite');
+  const old = openDatabase(database);
+  old.prepare("INSERT INTO saved_places (device_id, type, label, address, changed_at) VALUES (?, 'home', 'Home', 'Elm', ?)").run(deviceId, changedAt);
+  const places = [{ id: 'home', type: 'home', address: 'Oak', createdAt }];
+  old.prepare("INSERT INTO driver_settings VALUES (?, 'one-page-places', ?)").run(deviceId, JSON.stringify({ places }));
+  old.close();
+  const backend = await startTestBackend({ database });
+  onTestFinished(() => backend.close());
+  expect((await backend.ask(`/saved-places/list?deviceId=${deviceId}`)).places).toMatchObject([{ address: home }]);
+  expect((await backend.phone(deviceId).ask('/user/profile')).savedPlaces).toMatchObject([{ address: home }]);
+});
+
+test('of two phones that become one driver, the Home that was said last stays, and one removed later stays removed', async () => {
+  const backend = await startTestBackend();
+  onTestFinished(() => backend.close());
+  const phone = (id: string) => {
+    const { ask } = backend.phone(id);
+    return {
+      /** In the one-page app; an empty address removes it. */
+      keep: (address: string, minutesAgo: number) =>
+        ask('/user/saved-places', { places: address ? [{ id: 'home', type: 'home', address }] : [], unsentFor: { home: minutesAgo * 60_000 } }),
+      signIn: () => signInWithCode((body) => backend.ask('/driver-profile/signin', body), 'ada@example.com', 'secret', id, { phone: 'own' }),
+      home: async () => (await ask(`/saved-places/list?deviceId=${id}`)).places[0]?.address,
+    };
+  };
+  const [first, second, third] = [phone('ktd-the-first-phone'), phone('ktd-another-phone'), phone('ktd-the-third-phone')];
+  await backend.ask('/driver-profile', { deviceId: 'ktd-the-first-phone', firstName: 'Ada', email: 'ada@example.com', signedUp: true });
+  await backend.ask('/saved-places/save', { deviceId: 'ktd-the-first-phone', place: { type: 'home', address: 'Elm' }, unsentFor: 9 * 60_000 });
+  await first.signIn();
+  await second.keep('Oak', 7);
+  await second.signIn();
+  expect([await first.home(), await second.home()]).toEqual(['Oak', 'Oak']);
+  await first.keep('', 3);
+  await third.keep('Fir', 5);
+  await third.signIn();
+  expect([await first.home(), await third.home()]).toEqual([undefined, undefined]);
+});

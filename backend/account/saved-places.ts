@@ -1,33 +1,20 @@
 import type { Express } from 'express';
+import { isFixed } from '../../lib/home-and-work.ts';
 import type { Records } from '../database.ts';
 import { OWNER, owners } from '../drivers.ts';
 import { readChangeTime, readDeviceId, readFields, readPosition, readText } from '../input.ts';
 import { sharedRoom } from '../room.ts';
 import { keptBlocks } from './kept-blocks.ts';
+import { REMOVED_BLOCK } from './one-page-places.ts';
+import { placeRecords } from './place-records.ts';
 
 /** The profile page offers four. */
 const MOST_PLACES = 100;
-/** Phones that became one driver's bring what each had, and some kept any number before there was a limit. */
-const MOST_LISTED = 1000;
-
-/** When each kind of place was removed, in ms, by its name. */
-const REMOVED_BLOCK = 'removed-places';
-
-interface SavedPlace {
-  type: string;
-  label: string;
-  address: string;
-  /** Null until somebody has found the address. */
-  lat: number | null;
-  lng: number | null;
-}
 
 /** A driver's own addresses, one of each kind, on all phones of the account. */
 export function savedPlaceEndpoints(app: Express, records: Records): void {
   const keepFor = sharedRoom(records);
-  const find = records.prepare<{ deviceId: string }, SavedPlace>(
-    `SELECT type, label, address, lat, lng FROM saved_places WHERE device_id = ${OWNER} ORDER BY rowid LIMIT ${MOST_LISTED}`,
-  );
+  const { profilePlaces } = placeRecords(records);
   const findLast = records.prepare<{ deviceId: string }>(`SELECT 1 FROM saved_places WHERE device_id = ${OWNER} LIMIT 1 OFFSET ${MOST_PLACES - 1}`);
   const add = records.prepare(
     `INSERT INTO saved_places (device_id, type, label, address, lat, lng, changed_at) VALUES (${OWNER}, @type, @label, @address, @lat, @lng, @now)`,
@@ -49,7 +36,7 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     const deviceId = readDeviceId(request.query.deviceId);
     if (!deviceId) return void response.status(400).json({ ok: false, error: 'device_required' });
     // A place that nobody has found yet has no position, rather than an empty one.
-    const places = find.all({ deviceId }).map(({ lat, lng, ...place }) => (lat === null ? place : { ...place, lat, lng }));
+    const places = profilePlaces(ownerOf(deviceId)).map(({ lat, lng, ...place }) => (lat === null ? place : { ...place, lat, lng }));
     response.json({ ok: true, places });
   });
 
@@ -83,8 +70,10 @@ export function savedPlaceEndpoints(app: Express, records: Records): void {
     const { type } = request.params;
     const now = readChangeTime(request.query);
     keepFor(request, () => {
-      if (!remove.run({ deviceId, type, now }).changes) return;
-      const latest = Object.entries({ ...removedFrom(deviceId), [type]: now }).slice(-MOST_PLACES);
+      // Home and Work may have been saved in the one-page app alone.
+      if (!remove.run({ deviceId, type, now }).changes && !isFixed(type)) return;
+      const removed = removedFrom(deviceId);
+      const latest = Object.entries({ ...removed, [type]: Math.max(now, removed[type] ?? 0) }).slice(-MOST_PLACES);
       blocks.write(ownerOf(deviceId), REMOVED_BLOCK, Object.fromEntries(latest));
     });
     response.json({ ok: true });

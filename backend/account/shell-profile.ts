@@ -10,6 +10,7 @@ import { driverSettings } from './driver-settings.ts';
 import { driverFigures } from './driver-stats.ts';
 import { keptBlocks } from './kept-blocks.ts';
 import { LONGEST_PLACES, PLACE_TIMES_BLOCK, PLACES_BLOCK } from './one-page-places.ts';
+import { placeRecords } from './place-records.ts';
 import { profileRecords } from './profile-records.ts';
 
 const TITLES = [
@@ -31,13 +32,13 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
   const settings = driverSettings(records);
 
   const blocks = keptBlocks(records);
-  const placesOf = (owner: string) => blocks.read<{ places?: ListedPlace[] }>(owner, PLACES_BLOCK).places ?? [];
-  const placeTimesOf = (owner: string) => blocks.read<Record<string, number>>(owner, PLACE_TIMES_BLOCK);
+  const { listOf } = placeRecords(records);
 
   /** Remembers of each place when the driver has changed or removed it, for phones that have done so, too, and say it later. */
   function keepPlaces(owner: string, places: ListedPlace[], changeTimeOf: (key: string) => number): void {
-    const changed = new Map(changedKeys(placesOf(owner), places).map((key) => [key, changeTimeOf(key)]));
-    const times = Object.entries(placeTimesOf(owner)).filter(([key]) => !changed.has(key));
+    const before = listOf(owner);
+    const changed = new Map(changedKeys(before.places, places).map((key) => [key, changeTimeOf(key)]));
+    const times = Object.entries(before.times).filter(([key]) => !changed.has(key));
     blocks.write(owner, PLACES_BLOCK, { places }, LONGEST_PLACES);
     blocks.write(owner, PLACE_TIMES_BLOCK, Object.fromEntries([...times, ...changed].slice(-MOST_TIMES)));
   }
@@ -46,6 +47,7 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
     const asker = drivers.asking(request);
     if (!asker) return void response.status(400).json({ ok: false, error: 'device_required' });
     const { displayName, firstName } = profiles.ofDevice(asker.deviceId) ?? {};
+    const { places, times } = listOf(asker.owner);
     const { milesDriven, totalTrips, totalHours, driverRating, driverLevel, xpCurrent, xpTarget } = figuresOf(asker.deviceId);
     response.json({
       ok: true,
@@ -57,8 +59,8 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
       xpMax: xpTarget,
       driverId: asker.id,
       signedIn: profiles.isSignedIn(asker.deviceId),
-      savedPlaces: placesOf(asker.owner),
-      placesChangedAgo: Object.fromEntries(Object.entries(placeTimesOf(asker.owner)).map(([key, at]) => [key, Math.max(0, Date.now() - at)])),
+      savedPlaces: places,
+      placesChangedAgo: Object.fromEntries(Object.entries(times).map(([key, at]) => [key, Math.max(0, Date.now() - at)])),
       stats: { milesDriven, trips: totalTrips, hours: totalHours, rating: driverRating },
     });
   });
@@ -76,7 +78,7 @@ export function shellProfileEndpoints(app: Express, records: Records, streets: S
     const { places, known } = readFields(request.body);
     if (!asker || !Array.isArray(places)) return void response.status(400).json({ ok: false, error: asker ? 'places_required' : 'device_required' });
     // Another phone has been quicker, and this one doesn't know its places yet.
-    const isOutdated = Array.isArray(known) && JSON.stringify(known.map(plainFields)) !== JSON.stringify(placesOf(asker.owner));
+    const isOutdated = Array.isArray(known) && JSON.stringify(known.map(plainFields)) !== JSON.stringify(listOf(asker.owner).places);
     if (isOutdated) return void response.status(409).json({ ok: false, error: 'places_changed' });
     keepFor(request, () => keepPlaces(asker.owner, places.map(plainFields) as object[] as ListedPlace[], readChangeTimes(request.body)));
     response.json({ ok: true });

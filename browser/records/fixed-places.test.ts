@@ -16,6 +16,7 @@ async function slowPhone() {
     setItem: (key: string, text: string) => void stored.set(key, text),
     removeItem: (key: string) => stored.delete(key),
   });
+  vi.stubGlobal('window', new EventTarget());
   const { fetch } = globalThis;
   onTestFinished(() => void vi.unstubAllGlobals());
   let delayMs = 100;

@@ -1,13 +1,14 @@
+import { FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
 import { type Change, laterThan } from '../../lib/outbox.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { type Located, type Meant, whereItWas } from '../../lib/saved-address.ts';
 import { askAsDriver, tellBackend } from '../driver-requests.ts';
 import { findAddress } from '../find-address.ts';
 import { getDeviceId } from './device-id.ts';
-import { type FixedPlace, placesOnPhone } from './one-page-places.ts';
-import { note, waitedSince, waiting } from './outbox.ts';
+import { changeFixed, placesOnPhone, shareWithAccount } from './one-page-places.ts';
+import { isWaiting, note, waitedSince, waiting } from './outbox.ts';
 
-/* Home and Work, as each app keeps them for itself. Who has saved one in one app is taken there by the other, too. */
+/* The profile page's places. Two of them, Home and Work, are the one-page app's as well. */
 
 /** Sometimes no more than an address, and that as the driver has typed it. */
 export interface KeptPlace extends Located {
@@ -21,9 +22,7 @@ const ANSWER_WITHIN_MS = 8000;
 
 const asking = { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true };
 
-/** The one that a driver can be taken to. */
-export const placeOfType = (places: KeptPlace[] | undefined, wanted: FixedPlace): KeptPlace | null =>
-  places?.find(({ type, address, lat }) => type === wanted && (lat || address)) ?? null;
+const placeOnPhone = (type: FixedPlace) => placesOnPhone().find((place) => place.type === type);
 
 interface Noted {
   label: string;
@@ -36,8 +35,12 @@ interface Noted {
   from?: LatLng | null;
 }
 
-/** Keeps what the driver says of one of the profile page's places, which only the backend has. */
-export const changeProfilePlace = (type: string, place: Noted): void => note('profile place', type, place);
+/** Keeps what the driver says of one of the profile page's places. Of the others only the backend has a record. */
+export function changeProfilePlace(type: string, place: Noted): void {
+  const { address, lat, lng } = place;
+  if (isFixed(type)) changeFixed(type, address === null ? null : { address, lat, lng });
+  note('profile place', type, place);
+}
 
 export interface PlaceAnswer {
   ok?: boolean;
@@ -68,18 +71,26 @@ export async function sendProfilePlace([{ of: type, at, told }]: [Change]): Prom
 /** Those of the profile page, with what the backend doesn't know yet. Rejects without an answer. */
 export async function profilePagePlaces(): Promise<KeptPlace[]> {
   const { places = [] } = await askAsDriver<{ places?: KeptPlace[] }>(`saved-places/list?deviceId=${encodeURIComponent(getDeviceId())}`, asking);
-  const changed = waiting('profile place').map(({ of: type, told }) => ({ type, ...(told as Noted) }));
-  const others = places.filter(({ type }) => !changed.some((place) => place.type === type));
-  const kept = changed.filter((place): place is typeof place & { address: string } => place.address !== null);
-  return [...kept.map((place) => whereItWas(place, places.find(({ type }) => type === place.type))), ...others];
+  const changed = new Map<string | undefined, KeptPlace | undefined>(
+    waiting('profile place').map(({ of: type, told }) => {
+      const { address, ...place } = told as Noted;
+      return [type, address === null ? undefined : { type, ...place, address }];
+    }),
+  );
+  for (const type of FIXED_TYPES) if (isWaiting('places', type)) changed.set(type, placeOnPhone(type));
+  const kept = [...changed.values()].flatMap((place) => (place ? whereItWas(place, places.find(({ type }) => type === place.type)) : []));
+  return [...kept, ...places.filter(({ type }) => !changed.has(type))];
 }
 
-/** From the one-page app, on this phone or another one of the driver. */
-export async function onePagePlace(type: FixedPlace): Promise<KeptPlace | null> {
-  const own = placeOfType(placesOnPhone(), type);
-  return own ?? placeOfType((await askAsDriver<{ savedPlaces?: KeptPlace[] }>('user/profile', asking)).savedPlaces, type);
+/** Where a driver can be taken to: their Home or Work, in whichever app and on whichever phone they saved it last. */
+export async function ownPlace(type: FixedPlace): Promise<KeptPlace | null> {
+  const late = new Promise<never>((_, reject) => setTimeout(reject, ANSWER_WITHIN_MS, new Error('no answer in time')));
+  try {
+    await Promise.race([shareWithAccount(), late]);
+  } catch (error) {
+    // What the phone knows leads there all the same.
+    if (!placeOnPhone(type)) throw error;
+  }
+  const place = placeOnPhone(type);
+  return place?.lat || place?.address ? place : null;
 }
-
-/** For a page that keeps none itself. */
-export const ownPlace = async (type: FixedPlace): Promise<KeptPlace | null> =>
-  placeOfType(await profilePagePlaces(), type) ?? onePagePlace(type);

@@ -1,5 +1,7 @@
 import type { LatLng } from '../../lib/geo.ts';
-import { changedKeys, isSame, mergePlaces } from '../../lib/merge-places.ts';
+import { FIXED_PLACES, FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
+import { changedKeys, isSame, keyOf, mergePlaces } from '../../lib/merge-places.ts';
+import { whereItWas } from '../../lib/saved-address.ts';
 import { askAsDriver } from '../driver-requests.ts';
 import type { Asking } from '../requests.ts';
 import { announce } from '../events.ts';
@@ -7,7 +9,7 @@ import { deviceStore } from '../storage.ts';
 import { getDeviceId, storedDeviceId } from './device-id.ts';
 import { isSignedIn } from './driver-name.ts';
 import { PLACES_KEY } from './one-page-lists.ts';
-import { note, waitedEach, waiting } from './outbox.ts';
+import { note, waitedSince, waiting } from './outbox.ts';
 
 /* The one-page app's saved places, which the phone keeps itself and shares with the driver's account. */
 
@@ -26,12 +28,8 @@ export interface SavedPlace {
 /** A place as any of its writers left it. */
 export type GivenPlace = Partial<SavedPlace> & { label?: string; place_name?: string; center?: number[] };
 
-/** The two that there is one of, and where older readers look for them. */
-export const FIXED_PLACES = {
-  home: { icon: '🏠', name: 'Home', copy: 'kt_saved_home' },
-  work: { icon: '💼', name: 'Work', copy: 'kt_saved_work' },
-} as const;
-export type FixedPlace = keyof typeof FIXED_PLACES;
+/** Where older readers look for them. */
+export const COPIES = { home: 'kt_saved_home', work: 'kt_saved_work' } as const;
 
 /** The older core lists places for the driver to fill in; until then they are none. */
 const UNFILLED = 'City, ST';
@@ -48,8 +46,8 @@ export const placesOnPhone = (): SavedPlace[] =>
   listedPlaces()
     .filter(isFilled)
     .map((place: GivenPlace): SavedPlace => {
-      const type = place.type || (Object.hasOwn(FIXED_PLACES, place.id ?? '') ? place.id! : 'custom');
-      const icon = place.icon || (FIXED_PLACES[type as FixedPlace]?.icon ?? '📍');
+      const type = place.type || (isFixed(place.id) ? place.id : 'custom');
+      const icon = place.icon || (isFixed(type) ? FIXED_PLACES[type].icon : '📍');
       return { ...place, type, icon, name: place.name || place.label || '' } as SavedPlace;
     });
 
@@ -57,8 +55,20 @@ export const placesOnPhone = (): SavedPlace[] =>
 export function changePlaces(places: SavedPlace[]): boolean {
   const before = placesOnPhone();
   if (!deviceStore.writeJson(PLACES_KEY, places)) return false;
-  note('places', changedKeys(before, placesOnPhone()));
+  const changed = changedKeys(before, placesOnPhone());
+  // Where a place is goes to the account as well, but is no later word of the driver's.
+  note('places', changed.length ? changed : 'places');
   return true;
+}
+
+/** Home or Work as the driver has just said it on another page: the one-page app has no other. Null for one that they have removed. */
+export function changeFixed(type: FixedPlace, told: { address: string; lat?: number; lng?: number } | null): void {
+  const places = listedPlaces();
+  const isIt = ({ id, type: kind }: SavedPlace) => (kind || id) === type;
+  const { address = '', lat = null, lng = null } = told ?? {};
+  const place = { id: type, type, ...FIXED_PLACES[type], address, lat, lng, createdAt: new Date().toISOString() };
+  const kept = told ? [whereItWas(place, places.find(isIt))] : [];
+  if (changePlaces([...kept, ...places.filter((place) => !isIt(place))])) tellOthers(placesOnPhone());
 }
 
 declare global {
@@ -86,10 +96,10 @@ function takePlaces(places: SavedPlace[]): boolean {
 }
 
 function tellOthers(places: SavedPlace[]): void {
-  for (const [type, { copy }] of Object.entries(FIXED_PLACES)) {
+  for (const type of FIXED_TYPES) {
     const place = places.find((place) => place.type === type);
-    if (place) deviceStore.writeJson(copy, place);
-    else deviceStore.remove(copy);
+    if (place) deviceStore.writeJson(COPIES[type], place);
+    else deviceStore.remove(COPIES[type]);
   }
   announce('kt:places-taken', places);
 }
@@ -138,32 +148,36 @@ let looking: Promise<unknown> = Promise.resolve();
 /** Reads the driver's record, and brings its places and the phone's together on both sides. Rejects when they aren't yet. */
 export function shareWithAccount<Record extends Account>(take?: (record: Record) => void): Promise<void> {
   const look = looking.then(async () => {
+    const askedAt = Date.now();
     const record = await askForOneDriver<Record>('user/profile');
     take?.(record);
     // First the driver has to hear of it, and the phone to hide what it has.
     if (record.signedIn === false && isSignedIn()) throw new Error('signed out by a new password');
-    await share(record);
+    await share(record, askedAt);
   });
   looking = look.catch(() => {});
   return look;
 }
 
-async function share({ driverId = '', savedPlaces, placesChangedAgo = {} }: Account): Promise<void> {
+async function share({ driverId = '', savedPlaces, placesChangedAgo = {} }: Account, askedAt: number): Promise<void> {
   const accounts = (savedPlaces ?? []) as SavedPlace[];
   const earlier = commonPlaces();
   // Another account, or a backend that tells no places, has removed none.
   const common = (savedPlaces && earlier?.[driverId]) ?? [];
   const own = placesOnPhone();
-  const { unsentFor } = waitedEach(waiting('places'));
+  // What doesn't wait was still made at some time by this phone's clock, but for what the oldest versions have left.
+  const changedAt = (key: string) => waiting('places', key)[0]?.at ?? (Date.parse(own.find((place) => keyOf(place) === key)?.createdAt ?? '') || 0);
   const isOlderHere = (key: string) => {
-    const [here, there] = [unsentFor[key], placesChangedAgo[key]];
-    return here === undefined || there === undefined ? undefined : here > there;
+    const ago = placesChangedAgo[key];
+    return ago === undefined ? undefined : askedAt - changedAt(key) > ago;
   };
   const places = mergePlaces(own, accounts, common, isOlderHere);
   if (!isSame(places, own) && !takePlaces(places)) throw new Error('no room for the places');
   const agreeOn = (places: SavedPlace[]) => deviceStore.writeJson(COMMON_KEY, { ...earlier, [driverId]: places });
   agreeOn(accounts);
   if (isSame(places, accounts)) return;
+  const changed = [...waiting('places').map(({ of }) => of), ...FIXED_TYPES];
+  const unsentFor = Object.fromEntries(changed.map((key) => [key, waitedSince(changedAt(key)).unsentFor]));
   await askForOneDriver('user/saved-places', { body: { places, known: accounts, unsentFor } });
   agreeOn(places);
 }

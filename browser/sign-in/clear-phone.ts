@@ -1,3 +1,4 @@
+import { isFixed } from '../../lib/home-and-work.ts';
 import { deviceStore } from '../storage.ts';
 import { isSignedIn } from '../records/driver-name.ts';
 import { forgetPictures } from '../records/kept-pictures.ts';
@@ -29,7 +30,7 @@ function unsentThings(): string[] {
   const count = (number: number, thing: string) => number > 0 && `${number} ${thing}${number === 1 ? '' : 's'}`;
   return [
     (isWaiting('profile') || isWaiting('name')) && 'profile changes',
-    count(unsentPlaces() + waiting('profile place').length, 'saved place'),
+    count(unsentPlaces() + waiting('profile place').filter(({ of }) => !isFixed(of)).length, 'saved place'),
     (isWaiting('settings') || isWaiting('one-page settings')) && 'changed settings',
     count(waiting('vote').length, 'hazard vote'),
     count(waiting('report').length, 'report'),

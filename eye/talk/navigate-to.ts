@@ -1,6 +1,7 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { findAddress } from '../../browser/find-address.ts';
+import { ownPlace } from '../../browser/records/fixed-places.ts';
 import { keepPosition } from '../../browser/records/place-position.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
@@ -14,7 +15,6 @@ import { distanceWords } from '../../lib/speech/spoken-distance.ts';
 import { type Answers, askDriver } from '../question.ts';
 import { show, toast } from '../shown.ts';
 import { dropWaiting, speak } from '../voice.ts';
-import { savedPlace } from './saved-place.ts';
 import { hasScreens, showScreen } from './screens.ts';
 import { readDestination, writtenAddress } from './spoken-address.ts';
 
@@ -205,7 +205,7 @@ async function start(place: Destination, isWanted: () => boolean): Promise<Outco
 /** Who asks where their home is wants to know what the app has, and not to leave for it. */
 export async function tellOwnAddress(): Promise<void> {
   try {
-    const home = await savedPlace('home');
+    const home = await ownPlace('home');
     tell(home ? `Home is saved as ${home.address || 'a place on the map'}.` : 'No home address saved yet.');
   } catch {
     tell("I can't look up your home address right now.");
@@ -219,7 +219,7 @@ export async function tellOwnAddress(): Promise<void> {
 async function savedNamed(text: string, onFound: (place: Destination) => void, isWanted = () => true): Promise<Destination | null | undefined> {
   const type = /^(?:my\s+)?(home|work)$/i.exec(text)?.[1]?.toLowerCase() as 'home' | 'work' | undefined;
   if (!type) return undefined;
-  const place = await savedPlace(type);
+  const place = await ownPlace(type);
   if (!place) {
     tell(`No ${type} address saved yet. Add one in Saved Places.`);
     return null;

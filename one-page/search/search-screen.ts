@@ -3,7 +3,8 @@ import { html, nothing, render, type TemplateResult } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { findAddress } from '../../browser/find-address.ts';
 import { kt2, provide } from '../../browser/kt2.ts';
-import { type KeptPlace, placeOfType, profilePagePlaces } from '../../browser/records/fixed-places.ts';
+import type { KeptPlace } from '../../browser/records/fixed-places.ts';
+import { shareWithAccount } from '../../browser/records/one-page-places.ts';
 import { askWhich, keepPosition } from '../../browser/records/place-position.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { askJson, inWords } from '../../browser/requests.ts';
@@ -225,20 +226,10 @@ async function searchSelectPlace(place: GivenPlace): Promise<void> {
   input()?.blur();
 }
 
-/** What the driver has saved on the profile page, for as long as there is nothing here. */
-let onProfilePage: KeptPlace[] = [];
+const savedPlace = (type: Fixed) => (type === 'home' ? kt2().store?.getHome() : kt2().store?.getWork());
 
-function savedPlace(type: Fixed): GivenPlace | null {
-  const own = type === 'home' ? kt2().store?.getHome() : kt2().store?.getWork();
-  const other = own ? null : placeOfType(onProfilePage, type);
-  return own ?? (other && { ...other, name: FIXED[type].name });
-}
-
-async function askProfilePage(): Promise<void> {
-  if (savedPlace('home') && savedPlace('work') && !onProfilePage.length) return;
-  onProfilePage = await profilePagePlaces().catch(() => onProfilePage);
-  renderFixed();
-}
+/** The driver may have changed them on another phone, or another page of this one. */
+const askAccount = () => void shareWithAccount().catch((error: Error) => console.warn('[Search] places as this phone knows them:', error.message));
 
 function renderFixed(): void {
   for (const type of ['home', 'work'] as const) {
@@ -371,13 +362,12 @@ export function installSearchScreen(): void {
         // Whoever has chosen a place already may be looking at its matches.
         if (chosen === before && (!input()?.value || hasMovedOn())) search();
         input()?.focus();
-        void askProfilePage();
+        askAccount();
       }, 100);
     },
   });
-  // Another phone, or another page of this one, may have changed them.
   window.addEventListener('kt:places-taken', renderFixed);
-  whenBack(() => void askProfilePage());
+  whenBack(askAccount);
   // The first position brings the first places.
   const onFirstPosition = () => {
     void renderNearby();

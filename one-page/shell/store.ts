@@ -1,17 +1,11 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { PLACES_KEY, RECENT_KEY } from '../../browser/records/one-page-lists.ts';
-import {
-  changePlaces,
-  FIXED_PLACES,
-  type FixedPlace,
-  type GivenPlace,
-  listedPlaces,
-  placesOnPhone,
-  type SavedPlace,
-} from '../../browser/records/one-page-places.ts';
+import { changePlaces, COPIES, type GivenPlace, listedPlaces, placesOnPhone, type SavedPlace } from '../../browser/records/one-page-places.ts';
+import { note } from '../../browser/records/outbox.ts';
 import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PHOTO_KEY } from '../../lib/driver-profile.ts';
+import { FIXED_PLACES, FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
 
 /*
  * The driver's own small records. Nothing is held in memory, since other modules write some of them too, with fields of
@@ -111,7 +105,7 @@ function savePlace(given: GivenPlace): SavedPlace | null {
   const places = listedPlaces();
   const same = places.findIndex(({ id, type }) => id === place.id || (place.type !== 'custom' && type === place.type));
   if (!changePlaces(same < 0 ? [place, ...places] : places.with(same, place))) return null;
-  if (Object.hasOwn(FIXED_PLACES, type)) deviceStore.writeJson(FIXED_PLACES[type as FixedPlace].copy, place);
+  if (isFixed(type)) deviceStore.writeJson(COPIES[type], place);
   sendSoon('places');
   tell('places');
   return place;
@@ -151,9 +145,9 @@ function migrate(): void {
     const type = place.type || 'custom';
     if (isNew(type, place.name ?? '')) places.push({ ...place, type });
   }
-  for (const type of ['home', 'work'] as const) {
-    const { icon, name, copy } = FIXED_PLACES[type];
-    const given = deviceStore.readJson<GivenPlace>(copy);
+  for (const type of FIXED_TYPES) {
+    const { icon, name } = FIXED_PLACES[type];
+    const given = deviceStore.readJson<GivenPlace>(COPIES[type]);
     if (!given || !isNew(type, given.name || name)) continue;
     const place: SavedPlace = {
       id: type,
@@ -168,7 +162,9 @@ function migrate(): void {
     else places.push(place);
   }
   // A full device gets another chance.
-  if (!(places.length ? changePlaces(places) : deviceStore.writeJson(KEYS.places, places))) return;
+  if (!deviceStore.writeJson(KEYS.places, places)) return;
+  // Nobody knows when the driver saved them.
+  if (places.length) note('places', 'places');
   deviceStore.writeText(KEYS.migrated, '1');
   console.log('[Store] Migration complete —', places.length);
 }
@@ -184,7 +180,7 @@ export function installStore(): void {
     saveWork: saveFixed('work'),
     removePlace(id) {
       changePlaces(listedPlaces().filter((place) => place.id !== id));
-      if (Object.hasOwn(FIXED_PLACES, id)) deviceStore.remove(FIXED_PLACES[id as FixedPlace].copy);
+      if (isFixed(id)) deviceStore.remove(COPIES[id]);
       sendSoon('places');
       tell('places');
     },
