@@ -33,6 +33,7 @@ export interface FoundPlace extends LatLng {
 export interface Meant extends FoundPlace {
   /** As the driver wrote it, with its town. */
   written: string;
+  isTownWritten: boolean;
   /** From the driver. */
   metres: number;
   /** Nothing else can be meant. */
@@ -103,6 +104,7 @@ export function placesMeant(written: string, found: FoundPlace[], from: LatLng):
     name,
     address,
     metres,
+    isTownWritten,
     written: isTownWritten || !town ? written : `${written}, ${town}`,
     isSure: isOnlyOne && metres < (isTownWritten ? NEAR_M : THERE_M),
     isNamed: named.length > 0,

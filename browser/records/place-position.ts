@@ -1,6 +1,9 @@
+import type { LatLng } from '../../lib/geo.ts';
+import { isFixed } from '../../lib/home-and-work.ts';
 import { askWhether, type Meant } from '../../lib/saved-address.ts';
+import { findAddress } from '../find-address.ts';
 import { changeProfilePlace, type KeptPlace } from './fixed-places.ts';
-import { locatePlace, shareWithAccount } from './one-page-places.ts';
+import { hasSharedPlaces, locatePlace, placesOnPhone, shareWithAccount } from './one-page-places.ts';
 import { sendSoon } from './send-outbox.ts';
 
 /**
@@ -25,4 +28,18 @@ export function askWhich(place: KeptPlace, maybe: Meant[]): Meant | null {
   const found = maybe.find((one) => confirm(askWhether(place.name || place.label || 'it', one)));
   if (found) void keepPosition(place, found);
   return found ?? null;
+}
+
+/**
+ * Looks up Home and Work where only the address is known. Who comes by such a street may live in the next town's, so without
+ * its town the driver is asked when they want to go there.
+ */
+export async function locateOwnPlaces(from: LatLng): Promise<void> {
+  // Until then the account may have some that this phone has never heard of.
+  if (!hasSharedPlaces()) await shareWithAccount().catch(() => {});
+  for (const place of placesOnPhone()) {
+    if (!isFixed(place.type) || !place.address || place.lat) continue;
+    const [found] = await findAddress(place.address, from).catch(() => []);
+    if (found?.isSure && found.isTownWritten) await keepPosition(place, found);
+  }
 }

@@ -57,6 +57,7 @@ import { installPassiveMemory } from '../../drive-core/voice/passive-memory.ts';
 import { installVoice } from '../../drive-core/voice/realtime.ts';
 import { installSafety } from '../../drive-core/voice/safety.ts';
 import { installOutbox } from '../../shell/outbox.ts';
+import { installPlaceLookup } from '../../shell/place-lookup.ts';
 import { installRuntime } from '../../shell/runtime.ts';
 import { installEnlargedText } from '../../ui/enlarged-text.ts';
 import { installPhoneBack } from '../../ui/phone-back.ts';
@@ -67,6 +68,7 @@ installInOrder([
   ['way back to this page', () => rememberMapPage('/korvel-tambo-map')],
   ['enlarged text', installEnlargedText],
   ['outbox', installOutbox],
+  ['places without a position', installPlaceLookup],
   // What all others stand on.
   ['boot marks', installBootMarks],
   ['drive state', publishDrive],

@@ -58,6 +58,7 @@ import { installMessageTaps, installMusicTaps, installSettingBoxes } from '../..
 import { installNightMode } from '../../shell/actions/night-mode.ts';
 import { installActions } from '../../shell/actions/router.ts';
 import { installOutbox } from '../../shell/outbox.ts';
+import { installPlaceLookup } from '../../shell/place-lookup.ts';
 import { requestServiceWorker } from '../../shell/service-worker-request.ts';
 import { installSignedOutNotice } from '../../shell/signed-out-notice.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
@@ -73,6 +74,7 @@ installInOrder([
   ['way back to this page', () => rememberMapPage('/kt')],
   ['enlarged text', installEnlargedText],
   ['outbox', installOutbox],
+  ['places without a position', installPlaceLookup],
   ['second taps', installSecondTapGuard],
   ['search button', installSearchButton],
   ['base-map switcher', installBaseMapSwitcher],

@@ -4,6 +4,7 @@ import { installCommunications } from '../../one-page/social/communications.ts';
 import { installMessagingCenter } from '../../one-page/social/messaging-center.ts';
 import { installPassphraseReset } from '../../one-page/social/passphrase-reset.ts';
 import { installOutbox } from '../../shell/outbox.ts';
+import { installPlaceLookup } from '../../shell/place-lookup.ts';
 import { installMessagesInCenter } from '../../social/messages/messages-in-center.ts';
 import { installReadAloud } from '../../social/messages/read-aloud.ts';
 import { installContactFields } from '../../one-page/account/contact-fields.ts';
@@ -102,6 +103,7 @@ installInOrder([
   ['way back to this page', () => rememberMapPage('/kt2')],
   ['enlarged text', installEnlargedText],
   ['outbox', installOutbox],
+  ['places without a position', installPlaceLookup],
   ['links', installLinks],
   ['second taps', installSecondTapGuard],
   // What all others stand on.

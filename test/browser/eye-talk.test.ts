@@ -49,7 +49,7 @@ test('a driver on the way to work turns round at a word, and is guided all along
   const track = await driveToWork(app);
   await app.page.evaluate(
     (body) => fetch('/api/korvel-tambo/saved-places/save', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body }),
-    JSON.stringify({ deviceId, place: { type: 'home', address: 'Tanner Court, Marlport' } }),
+    JSON.stringify({ deviceId, place: { type: 'home', address: 'Tanner Court' } }),
   );
   await app.drive(track.slice(0, 20));
   await ask(app, 'take me home');

@@ -68,6 +68,19 @@ test('a home that nobody has located is asked about, and only a yes leads there 
   await app.until(async () => kmFromHome(await keptHome(app)) === 0);
 });
 
+test('a home that was saved before the phone knew where it was is found once it does, and nobody is asked', async ({ app }) => {
+  await app.store('kt_device_id', DRIVER);
+  await post(app, '/saved-places/save', { place: { type: 'home', label: 'Home', address: ADDRESS } });
+  await post(app, '/saved-places/save', { place: { type: 'work', label: 'Work', address: '472 Willow Court' } });
+  await app.open('/kt');
+  await app.drive(standAt(pointAt(HOME.lat, HOME.lng, 0, 800), 2));
+  await app.until(async () => (await keptHome(app)).lat && kmFromHome(await keptHome(app)) === 0);
+  expect(app.dialogs.texts).toEqual([]);
+  // Who comes by such a street may work in another town's.
+  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('work'));
+  await hears(app, /^Is Work at 472 Willow Court, Marlport, /);
+});
+
 test('a home without its town is kept only where the driver says so, and then shows which town', async ({ app }) => {
   await app.store('kt_device_id', DRIVER);
   await app.store('kt_user_profile', { displayName: 'Ada', signedUp: true });

@@ -28,7 +28,7 @@ test('"home" leads to the true one from far away', async ({ app }) => {
 });
 
 test('a home that nobody has located is asked about, and only who sets out has said yes', async ({ app }) => {
-  const kept = await saved(app);
+  const kept = await saved(app, { address: '472 Willow Court' });
   await app.phone.moveTo(HOME);
   await enterDrive(app);
   await app.drive(standAt(HOME, 2));
