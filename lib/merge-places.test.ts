@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergePlaces } from './merge-places.ts';
+import { type ListedPlace, mergePlaces } from './merge-places.ts';
 
 /** As in "gym", "gym: moved" and "home: moved @2", which was made on the second day. */
 const place = (text: string) => {
@@ -26,4 +26,16 @@ test('of what was changed on both sides, what was said last counts, also of a pl
   // Whatever the clocks of the phones say.
   expect([merged(5, 1, ['gym: mine @3']), merged(1, 5, ['gym: mine @1'])]).toEqual([['theirs'], ['mine']]);
   expect([merged(5, 1, []), merged(1, 5, [])]).toEqual([['theirs'], []]);
+});
+
+test('a Home that was removed on the other side later is gone, also where both sides never met', () => {
+  const merged = (ownAgo: number, removedAgo: number) => mergePlaces([place('home')], [], [], () => ownAgo > removedAgo).length;
+  expect([merged(5, 1), merged(1, 5)]).toEqual([0, 1]);
+});
+
+test('who has only found out where a place is takes back no later word', () => {
+  const located = { ...place('home: old'), lat: 1, lng: 2 };
+  const merged = (theirs: string) => mergePlaces<ListedPlace>([located], [place(theirs)], [place('home: old')], () => false);
+  expect(merged('home: new')).toEqual([place('home: new')]);
+  expect(merged('home: old')).toEqual([located]);
 });

@@ -20,16 +20,29 @@ async function slowPhone() {
   const { fetch } = globalThis;
   onTestFinished(() => void vi.unstubAllGlobals());
   let delayMs = 100;
+  let page = 1;
   vi.stubGlobal('fetch', async (path: string, options: RequestInit) => {
     const ms = delayMs;
     delayMs = 0;
+    const askedOn = page;
     await setTimeout(ms);
-    return fetch(new URL(path, backend.address('')), options);
+    const answer = await fetch(new URL(path, backend.address('')), options);
+    await setTimeout(ms);
+    return askedOn === page ? answer : new Promise(() => {});
   });
   const deviceId = 'ktd-abcdefgh-12345678';
   stored.set('kt_device_id', deviceId);
   return {
     setHome: (address: string) => changeProfilePlace('home', { label: 'Home', address, from: HOME }),
+    /** For another page, which sends what is left. The backend has the first address by then. */
+    async leave() {
+      await setTimeout(110);
+      page += 1;
+      window.dispatchEvent(new Event('pagehide'));
+      vi.resetModules();
+      const { sendWaiting } = await import('./send-outbox.ts');
+      await sendWaiting('profile place', 'home');
+    },
     home: async () => (await backend.ask(`/saved-places/list?deviceId=${deviceId}`)).places[0],
   };
 }
@@ -41,12 +54,12 @@ test('an address and where it is are both kept, though the first took longer on 
   expect(await home()).toMatchObject({ address: '472 Willow Court, Marlport', lat: expect.closeTo(HOME.lat, 1) });
 });
 
-test('an address that is corrected while it is on its way stays so', async () => {
-  const { setHome, home } = await slowPhone();
+test.each(['stays on the page', 'leaves before the answer'])('an address that is corrected while it is on its way stays so for who %s', async (how) => {
+  const { setHome, leave, home } = await slowPhone();
   setHome('472 Willow Cuort');
   const sending = sendWaiting('profile place', 'home');
   await setTimeout(20);
   setHome('472 Willow Court, Marlport');
-  await sending;
+  await (how.startsWith('stays') ? sending : leave());
   expect(await home()).toMatchObject({ address: '472 Willow Court, Marlport', lat: expect.closeTo(HOME.lat, 1) });
 });

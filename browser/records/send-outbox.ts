@@ -70,12 +70,17 @@ async function send(kind: Kind, parcel: string): Promise<unknown> {
   const changes = waiting(kind).filter((change) => parcelOf(change) === parcel);
   if (!changes.length) return;
   const sentAt = Date.now();
+  const noteTime = () => noteSent(changes, Date.now() - sentAt);
+  const sending = new AbortController();
+  // The next page never hears of the answer.
+  window.addEventListener('pagehide', noteTime, { signal: sending.signal });
   try {
     const answer = await (SENDERS[kind] as (changes: Change[]) => Promise<unknown>)(changes);
     noteArrived(changes);
     return answer;
   } finally {
-    noteSent(changes, Date.now() - sentAt);
+    sending.abort();
+    noteTime();
   }
 }
 
