@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { startTestBackend } from '../../backend/test-backend.ts';
-import { changeProfilePlace } from './fixed-places.ts';
+import { changeProfilePlace, ownPlace } from './fixed-places.ts';
 import { sendWaiting } from './send-outbox.ts';
 
 const HOME = { lat: 42.3601, lng: -71.0589 };
@@ -33,6 +33,7 @@ async function slowPhone() {
   const deviceId = 'ktd-abcdefgh-12345678';
   stored.set('kt_device_id', deviceId);
   return {
+    store: (key: string, text: string) => void stored.set(key, text),
     setHome: (address: string) => changeProfilePlace('home', { label: 'Home', address, from: HOME }),
     /** For another page, which sends what is left. The backend has the first address by then. */
     async leave() {
@@ -62,4 +63,13 @@ test.each(['stays on the page', 'leaves before the answer'])('an address that is
   setHome('472 Willow Court, Marlport');
   await (how.startsWith('stays') ? sending : leave());
   expect(await home()).toMatchObject({ address: '472 Willow Court, Marlport', lat: expect.closeTo(HOME.lat, 1) });
+});
+
+test('a phone that a new password has signed out leads nobody home, and one without an answer its driver', async () => {
+  const { setHome, store } = await slowPhone();
+  setHome('472 Willow Court, Marlport');
+  store('kt_user_profile', '{"signedIn":true}');
+  await expect(ownPlace('home')).rejects.toThrow('signed out');
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
+  expect(await ownPlace('home')).toMatchObject({ address: '472 Willow Court, Marlport' });
 });

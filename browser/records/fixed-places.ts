@@ -5,6 +5,7 @@ import { type Located, type Meant, whereItWas } from '../../lib/saved-address.ts
 import { askAsDriver, tellBackend } from '../driver-requests.ts';
 import { findAddress } from '../find-address.ts';
 import { getDeviceId } from './device-id.ts';
+import { isSignedIn } from './driver-name.ts';
 import { changeFixed, placesOnPhone, shareWithAccount } from './one-page-places.ts';
 import { isWaiting, note, waitedSince, waiting } from './outbox.ts';
 
@@ -85,11 +86,13 @@ export async function profilePagePlaces(): Promise<KeptPlace[]> {
 /** Where a driver can be taken to: their Home or Work, in whichever app and on whichever phone they saved it last. */
 export async function ownPlace(type: FixedPlace): Promise<KeptPlace | null> {
   const late = new Promise<never>((_, reject) => setTimeout(reject, ANSWER_WITHIN_MS, new Error('no answer in time')));
+  let isTheirs = true;
+  const take = ({ signedIn }: { signedIn?: boolean }) => void (isTheirs = signedIn !== false || !isSignedIn());
   try {
-    await Promise.race([shareWithAccount(), late]);
+    await Promise.race([shareWithAccount(take), late]);
   } catch (error) {
-    // What the phone knows leads there all the same.
-    if (!placeOnPhone(type)) throw error;
+    // Without an answer the phone's own leads there all the same, but nobody who has found a lost phone.
+    if (!isTheirs || !placeOnPhone(type)) throw error;
   }
   const place = placeOnPhone(type);
   return place?.lat || place?.address ? place : null;
