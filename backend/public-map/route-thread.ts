@@ -1,8 +1,9 @@
 import { distanceBetween } from '../../lib/geo.ts';
 import type { RouteRequest } from '../routing/route-option.ts';
-import { searchThread, ThreadEnded, waitingRoom } from '../routing/search-thread.ts';
+import { searchThread, waitingRoom } from '../routing/search-thread.ts';
 import type { Caller } from '../streets.ts';
 import { fewAtOnce, oneByOne } from '../turns.ts';
+import { ThreadEnded } from '../work-thread.ts';
 import { type Ask, LONGEST_ANSWER, type pace, type Parts, serviceAsker, TooLong, unread } from './ask.ts';
 import type { OfferedWay } from './look-ahead.ts';
 import type { Order, Said, Told } from './route-orders.ts';

@@ -7,6 +7,8 @@ import type { StreetPlan } from './street-plan.ts';
 
 /** The ground between four corners of the street grid. */
 export interface Block {
+  /** Counted from the cell's south-west corner. */
+  index: number;
   corners: [southWest: LngLat, southEast: LngLat, northEast: LngLat, northWest: LngLat];
   use: 'homes' | 'shops' | 'park' | 'open';
   /** What lies along its south, east, north and west side. Houses stand along streets and keep away from highways. */
@@ -17,7 +19,8 @@ export interface Block {
 
 export type Side = 'street' | 'highway' | null;
 
-export function blocksOf({ grid, links, isSuburb, through, park, hasDiagonal, railwayAt }: StreetPlan): Block[] {
+/** Those blocks of a plan that somebody wants to see. */
+export function blocksOf({ grid, links, isSuburb, through, park, hasDiagonal, railwayAt }: StreetPlan, isSeen: (corners: Block['corners']) => boolean): Block[] {
   const { cell, east, north } = grid;
   const streets = new Set(links.map(({ from, to }) => `${from}-${to}`));
   const sideBetween = (from: Corner, to: Corner): Side => {
@@ -37,12 +40,15 @@ export function blocksOf({ grid, links, isSuburb, through, park, hasDiagonal, ra
     const isCentral = Math.abs(x + 0.5 - through[0]) < 1 || Math.abs(y + 0.5 - through[1]) < 1;
     return isCentral && !isSuburb ? 'shops' : 'homes';
   };
-  return Array.from({ length: east * north }, (_, i) => {
-    const [x, y] = [i % east, Math.floor(i / east)];
+  const blockAt = (index: number): Block | [] => {
+    const [x, y] = [index % east, Math.floor(index / east)];
+    const corners = cornersOf(x, y).map((corner) => grid.at(corner).world) as Block['corners'];
+    if (!isSeen(corners)) return [];
     const [southWest, southEast, northEast, northWest] = cornersOf(x, y);
     const isOnDiagonal = hasDiagonal && x === y && x > 0 && x < east - 1;
     return {
-      corners: cornersOf(x, y).map((corner) => grid.at(corner).world) as Block['corners'],
+      index,
+      corners,
       use: useOf(x, y),
       sides: [
         sideBetween(southWest, southEast),
@@ -52,7 +58,8 @@ export function blocksOf({ grid, links, isSuburb, through, park, hasDiagonal, ra
       ],
       cutBy: x === railwayAt ? 'railway' : isOnDiagonal ? 'diagonal' : undefined,
     };
-  });
+  };
+  return Array.from({ length: east * north }, (_, index) => index).flatMap(blockAt);
 }
 
 const cornersOf = (x: number, y: number): [Corner, Corner, Corner, Corner] => [

@@ -1,8 +1,7 @@
 import type { LngLat } from '../../lib/geo.ts';
-import { remember } from '../bounded-cache.ts';
 import { type Block, blocksOf, type Side } from './blocks.ts';
 import { series } from '../chance.ts';
-import { type Cell, cellKey, METRES_PER_DEGREE } from './plan.ts';
+import { type Cell, METRES_PER_DEGREE } from './plan.ts';
 import { quarter } from './town.ts';
 
 export interface Building {
@@ -15,10 +14,9 @@ export interface Building {
 /** Ramps reach this far to the side of a highway. */
 const HIGHWAY_ROOM_M = 100;
 
-/** Simple houses in rows along the streets of a cell. */
-export const buildingsOf: (cell: Cell) => Building[] = remember(300, cellKey, (cell) =>
-  blocksOf(quarter(cell).plan).flatMap((block, index) => build(block, series('building', cell.column, cell.row, index))),
-);
+/** Simple houses in rows along the streets of a cell, in those blocks that somebody wants to see. */
+export const buildingsIn = (cell: Cell, isSeen: (corners: Block['corners']) => boolean): Building[] =>
+  blocksOf(quarter(cell).plan, isSeen).flatMap((block) => build(block, series('building', cell.column, cell.row, block.index)));
 
 function build(block: Block, random: () => number): Building[] {
   if (block.use === 'park' || block.use === 'open') return [];
@@ -35,8 +33,8 @@ function build(block: Block, random: () => number): Building[] {
     const middle = [x / width, y / depth] as const;
     if (block.cutBy === 'railway' && Math.abs(middle[0] - 0.5) < 0.16) return;
     if (block.cutBy === 'diagonal' && Math.abs(middle[0] - middle[1]) < 0.27) return;
-    const at = (dx: number, dy: number) => pointIn(block, (x + (dx * wide) / 2) / width, (y + (dy * deep) / 2) / depth);
-    const outline = [at(-1, -1), at(1, -1), at(1, 1), at(-1, 1), at(-1, -1)];
+    const [x1, x2, y1, y2] = [(x - wide / 2) / width, (x + wide / 2) / width, (y - deep / 2) / depth, (y + deep / 2) / depth];
+    const outline = [pointIn(block, x1, y1), pointIn(block, x2, y1), pointIn(block, x2, y2), pointIn(block, x1, y2), pointIn(block, x1, y1)];
     const height = isShops ? 7 + Math.floor(random() ** 3 * 38) : 4 + Math.floor(random() * 5);
     buildings.push({ outline, middle: pointIn(block, ...middle), height });
   };
@@ -74,7 +72,7 @@ function build(block: Block, random: () => number): Building[] {
 }
 
 /** The point of a block at a part of its width and of its depth. */
-function pointIn({ corners: [a, b, c, d] }: Block, x: number, y: number): LngLat {
-  const mix = (axis: 0 | 1) => (a[axis] * (1 - x) + b[axis] * x) * (1 - y) + (d[axis] * (1 - x) + c[axis] * x) * y;
-  return [mix(0), mix(1)];
-}
+const pointIn = ({ corners }: Block, x: number, y: number): LngLat => [mix(corners, 0, x, y), mix(corners, 1, x, y)];
+
+const mix = ([a, b, c, d]: Block['corners'], axis: 0 | 1, x: number, y: number): number =>
+  (a[axis] * (1 - x) + b[axis] * x) * (1 - y) + (d[axis] * (1 - x) + c[axis] * x) * y;

@@ -3,7 +3,7 @@ import { chance } from '../chance.ts';
 import type { Address, RoadUnder, Streets, WorkZone } from '../streets.ts';
 import { controlsAround } from './controls.ts';
 import { mapStyle } from './map/style.ts';
-import { tileOf } from './map/tiles.ts';
+import { expectTiles, tileOf } from './map/threads.ts';
 import { townName } from './names.ts';
 import { nearestRoad } from './network.ts';
 import { placesAround, placesCalled } from './place-search.ts';
@@ -22,7 +22,10 @@ export const inventedStreets: Streets = {
   roadAt: async (at, heading) => roadAt(at, heading),
   controlsAround: async (at, metres) => controlsAround(at, metres),
   workZonesAround: async (at, metres) => workZonesAround(at, metres),
-  mapStyle: async (light) => mapStyle(light),
+  async mapStyle(light) {
+    expectTiles();
+    return mapStyle(light);
+  },
   drawTile: tileOf,
 };
 

@@ -1,5 +1,5 @@
 import type { LngLat } from '../../../lib/geo.ts';
-import { buildingsOf } from '../buildings.ts';
+import { buildingsIn } from '../buildings.ts';
 import { parkName } from '../names.ts';
 import { type Cell, cellKey, cellsAround, METRES_PER_DEGREE, nearLng, ROW_METRES, toPlan, toWorld } from '../plan.ts';
 import { hasRiver, RIVER_M, riverLine } from '../river.ts';
@@ -66,7 +66,7 @@ function drawTown(tile: TileWriter, cell: Cell): void {
 
 function drawBuildings(tile: TileWriter, cell: Cell): void {
   const { west, east, south, north } = tile.bounds;
-  for (const { outline, middle, height } of buildingsOf(cell)) {
+  for (const { outline, middle, height } of buildingsIn(cell, tile.reachesIn)) {
     const lng = nearLng(middle[0], tile.middle);
     // A house on the edge belongs to one tile only, or it would be drawn twice.
     if (lng < west || lng >= east || middle[1] < south || middle[1] >= north) continue;

@@ -31,6 +31,9 @@ export function boundsOf({ zoom, x, y }: Tile): Bounds {
 
 type Properties = Record<string, string | number>;
 
+/** A line is drawn on a little beyond the edge, or its end would show: so many of the 4096 parts of a tile. */
+const BEYOND = 96;
+
 /** Collects what a tile shows and writes it in the vector tile format. */
 export function tileWriter(tile: Tile) {
   const bounds = boundsOf(tile);
@@ -47,19 +50,35 @@ export function tileWriter(tile: Tile) {
     const turn = nearLng(points[0]![0], middle) - points[0]![0];
     return turn ? points.map(([lng, lat]) => [lng + turn, lat]) : points;
   };
+  // Degrees of latitude differ within a large tile, so there is room for twice as much.
+  const room = (2 * BEYOND) / 4096;
+  const [wide, high] = [room * (bounds.east - bounds.west), room * (bounds.north - bounds.south)];
+  /** Whether a shape can be seen. Most of a town lies beside a close tile. */
+  const reachesIn = (points: LngLat[]): boolean => {
+    const shape = onThisSide(points);
+    return (
+      shape.some(([lng]) => lng > bounds.west - wide) &&
+      shape.some(([lng]) => lng < bounds.east + wide) &&
+      shape.some(([, lat]) => lat > bounds.south - high) &&
+      shape.some(([, lat]) => lat < bounds.north + high)
+    );
+  };
   return {
     bounds,
     middle,
-    line: (layer: LayerName, points: LngLat[], properties: Properties) =>
-      add(layer, { type: 'LineString', coordinates: onThisSide(points) }, properties),
-    area: (layer: LayerName, outline: LngLat[], properties: Properties) =>
-      add(layer, { type: 'Polygon', coordinates: [onThisSide(outline)] }, properties),
+    reachesIn,
+    line(layer: LayerName, points: LngLat[], properties: Properties): void {
+      if (reachesIn(points)) add(layer, { type: 'LineString', coordinates: onThisSide(points) }, properties);
+    },
+    area(layer: LayerName, outline: LngLat[], properties: Properties): void {
+      if (reachesIn(outline)) add(layer, { type: 'Polygon', coordinates: [onThisSide(outline)] }, properties);
+    },
     point: (layer: LayerName, at: LngLat, properties: Properties) =>
       add(layer, { type: 'Point', coordinates: onThisSide([at])[0]! }, properties),
     write(): Uint8Array {
       const { zoom, x, y } = tile;
       // The closest tiles are looked at from closer still and keep every point; the others those that can be told apart.
-      const options = { maxZoom: Math.max(zoom, LAST_TILE_ZOOM), buffer: 96, clip: true } as const;
+      const options = { maxZoom: Math.max(zoom, LAST_TILE_ZOOM), buffer: BEYOND, clip: true } as const;
       const layers = [...features].map(([name, list]) => [
         name,
         geoJSONToTile({ type: 'FeatureCollection', features: list }, zoom, x, y, options),

@@ -2,7 +2,6 @@ import { remember } from '../../bounded-cache.ts';
 import type { Tile } from '../../streets.ts';
 import { drawCloseUp } from './close-up.ts';
 import { drawOverview } from './overview.ts';
-import { LAST_TILE_ZOOM } from './style.ts';
 import { tileWriter } from './tile-layers.ts';
 
 /** From here on a tile shows every road; before, only what can be told apart. */
@@ -16,6 +15,4 @@ export function drawTile(tile: Tile): Uint8Array {
 }
 
 /** The latest tiles, since several phones and every base-map change ask for the same ones. */
-const cachedTile: (tile: Tile) => Uint8Array = remember(400, ({ zoom, x, y }) => `${zoom}/${x}/${y}`, drawTile);
-
-export const tileOf = (tile: Tile): Uint8Array | null => (tile.zoom <= LAST_TILE_ZOOM + 2 ? cachedTile(tile) : null);
+export const latestTile: (tile: Tile) => Uint8Array = remember(400, ({ zoom, x, y }) => `${zoom}/${x}/${y}`, drawTile);
