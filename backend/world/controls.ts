@@ -23,7 +23,10 @@ export function controlsAround(at: LatLng, metres: number): Control[] {
   return [...found.values()];
 }
 
-const controlsOf: (cell: Cell) => Control[] = remember(300, cellKey, (cell) => [
+/** They are small, and laying out the streets for them takes long: enough for everybody who drives in a region. */
+const MOST_CELLS = 4000;
+
+const controlsOf: (cell: Cell) => Control[] = remember(MOST_CELLS, cellKey, (cell) => [
   ...mainSignals(cell),
   ...streetEdges(cell).flatMap(signFor),
   ...railwayCrossings(cell),

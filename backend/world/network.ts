@@ -181,15 +181,18 @@ export function nearestRoad(at: LatLng, heading: number | null, choose: (road: R
   return best;
 }
 
+/** Metres east and north. It stands outside of `project`, which runs a thousand times for each position. */
+const asSeenFrom = (at: LatLng, lngMetres: number, [lng, lat]: LngLat) =>
+  [(nearLng(lng, at.lng) - at.lng) * lngMetres, (lat - at.lat) * METRES_PER_DEGREE] as const;
+
 /** The point of an edge nearest to a position, or null when it is farther away than `within` metres. */
 export function project(edge: Edge, at: LatLng, within: number): RoadPoint | null {
   const lngMetres = METRES_PER_DEGREE * Math.cos((at.lat * Math.PI) / 180);
-  const flat = ([lng, lat]: LngLat) => [(nearLng(lng, at.lng) - at.lng) * lngMetres, (lat - at.lat) * METRES_PER_DEGREE] as const;
   let best = within;
   let found: { segment: number; part: number } | null = null;
-  let a = flat(edge.points[0]!);
+  let a = asSeenFrom(at, lngMetres, edge.points[0]!);
   for (let i = 1; i < edge.points.length; i++) {
-    const b = flat(edge.points[i]!);
+    const b = asSeenFrom(at, lngMetres, edge.points[i]!);
     const [x, y] = [b[0] - a[0], b[1] - a[1]];
     const part = Math.max(0, Math.min(1, -(a[0] * x + a[1] * y) / (x * x + y * y || 1)));
     const away = Math.hypot(a[0] + x * part, a[1] + y * part);
