@@ -254,6 +254,13 @@ test('what travels to phones is packed', async () => {
   };
   expect(await packing('/route', JSON.stringify({ origin: here, destination }))).toMatch(/gzip|br/);
   expect(await packing('/map/tiles/14/4957/6060.pbf')).toMatch(/gzip|br/);
+
+  const tileFor = async (packing: string) => {
+    const response = await fetch(`http://127.0.0.1:${backend.port}/api/korvel-tambo/map/tiles/14/4957/6060.pbf`, { headers: { 'Accept-Encoding': packing } });
+    return [response.headers.get('Content-Encoding'), (await response.text()).length];
+  };
+  const [, length] = await tileFor('identity');
+  expect(await Promise.all(['br', 'gzip', 'identity'].map(tileFor))).toEqual([['br', length], ['gzip', length], [null, length]]);
 });
 
 test('every tile of the globe has something to show, and none exist beyond it', async () => {

@@ -21,7 +21,7 @@ export interface Streets {
   controlsAround(at: LatLng, metres: number): Promise<Control[]>;
   workZonesAround(at: LatLng, metres: number): Promise<WorkZone[]>;
   mapStyle(light: 'day' | 'night'): Promise<object>;
-  /** A vector tile, where the map is drawn here; null when it has none of that zoom, or nobody wants it any more. */
+  /** A vector tile, packed with Brotli, where the map is drawn here; null when it has none of that zoom, or nobody wants it any more. */
   drawTile?(tile: Tile, caller: Caller): Promise<Uint8Array | null>;
 }
 

@@ -2,7 +2,7 @@ import { parentPort } from 'node:worker_threads';
 import { register } from 'tsx/esm/api';
 
 register();
-const { latestTile } = await import('./tiles.ts');
+const { packedTile } = await import('./tiles.ts');
 
 // oxlint-disable-next-line unicorn/require-post-message-target-origin -- threads have none
-parentPort.on('message', ({ tile, port }) => port.postMessage(latestTile(tile)));
+parentPort.on('message', ({ tile, port }) => port.postMessage(packedTile(tile)));

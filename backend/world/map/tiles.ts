@@ -1,3 +1,4 @@
+import { brotliCompressSync, constants } from 'node:zlib';
 import { remember } from '../../bounded-cache.ts';
 import type { Tile } from '../../streets.ts';
 import { drawCloseUp } from './close-up.ts';
@@ -14,5 +15,12 @@ export function drawTile(tile: Tile): Uint8Array {
   return writer.write();
 }
 
+/** From here on tiles take longer to pack and hardly shrink. */
+const PACKED = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } };
+
 /** The latest tiles, since several phones and every base-map change ask for the same ones. */
-export const latestTile: (tile: Tile) => Uint8Array = remember(400, ({ zoom, x, y }) => `${zoom}/${x}/${y}`, drawTile);
+export const packedTile: (tile: Tile) => Uint8Array = remember(
+  400,
+  ({ zoom, x, y }) => `${zoom}/${x}/${y}`,
+  (tile) => brotliCompressSync(drawTile(tile), PACKED),
+);

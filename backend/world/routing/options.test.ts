@@ -33,6 +33,7 @@ function fromDrawnRoad([lng, lat]: LngLat): number {
       const found = project({ points } as Parameters<typeof project>[0], { lat, lng }, nearest);
       if (found) nearest = found.away;
     },
+    reachesIn: () => false,
     area() {},
     point() {},
   } as unknown as TileWriter;
