@@ -20,7 +20,8 @@ export interface Block {
 export type Side = 'street' | 'highway' | null;
 
 /** Those blocks of a plan that somebody wants to see. */
-export function blocksOf({ grid, links, isSuburb, through, park, hasDiagonal, railwayAt }: StreetPlan, isSeen: (corners: Block['corners']) => boolean): Block[] {
+export function blocksOf(plan: StreetPlan, isSeen: (corners: Block['corners']) => boolean): Block[] {
+  const { grid, links, isSuburb, through, park, hasDiagonal, railwayAt } = plan;
   const { cell, east, north } = grid;
   const streets = new Set(links.map(({ from, to }) => `${from}-${to}`));
   const sideBetween = (from: Corner, to: Corner): Side => {

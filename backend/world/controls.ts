@@ -23,7 +23,7 @@ export function controlsAround(at: LatLng, metres: number): Control[] {
   return [...found.values()];
 }
 
-/** They are small, and laying out the streets for them takes long: enough for everybody who drives in a region. */
+/** Enough for all who drive in a region: each is small, but streets have to be laid out to find what stands in it. */
 const MOST_CELLS = 4000;
 
 const controlsOf: (cell: Cell) => Control[] = remember(MOST_CELLS, cellKey, (cell) => [

@@ -181,7 +181,7 @@ export function nearestRoad(at: LatLng, heading: number | null, choose: (road: R
   return best;
 }
 
-/** Metres east and north. It stands outside of `project`, which runs a thousand times for each position. */
+/** Metres east and north. Made anew by `project`, which runs a thousand times for each position, it would take as long as the rest. */
 const asSeenFrom = (at: LatLng, lngMetres: number, [lng, lat]: LngLat) =>
   [(nearLng(lng, at.lng) - at.lng) * lngMetres, (lat - at.lat) * METRES_PER_DEGREE] as const;
 

@@ -57,6 +57,7 @@ export const UPLOADS: Attack[] = [
 export const QUESTIONS: Attack[] = [
   ['searches near a pole', () => Promise.all(times(5, () => get(`${API}/search/suggest?q=zzz&lat=89.9&lng=10&radius=160000`)))],
   ['twenty looks around at twenty places', () => Promise.all(times(20, lookAround))],
+  ['190 pieces of the map, each of another town', () => Promise.all(times(190, (i) => get(`${API}/map/tiles/15/${9000 + 9 * i}/12120.pbf`)))],
   ['a search in the whole world', () => get(`${API}/map/geocoder/search?q=zzz&viewbox=-180,-80,180,80`)],
   ['400 questions in one', () => get(`${API}/map/overpass?data=${encodeURIComponent(times(400, (i) => `node[highway=stop](around:5000,${i / 9},20);`).join(''))}`)],
   ['a question of blanks', () => get(`${API}/map/overpass?data=${encodeURIComponent(`node[a=${' '.repeat(1900)}""x](around:10,42.36,-71.06)`)}`)],
