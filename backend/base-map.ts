@@ -18,6 +18,7 @@ export function baseMapEndpoints(app: Express, streets: Streets): void {
     if (!tile) return void response.status(404).json({ ok: false, error: 'no_such_tile' });
     // The streets never change, so phones may keep their tiles for a day.
     response.set({ 'Content-Type': 'application/vnd.mapbox-vector-tile', 'Cache-Control': 'public, max-age=86400' });
+    response.vary('Accept-Encoding');
     if (!request.acceptsEncodings('br')) return void response.end(brotliDecompressSync(tile));
     response.set('Content-Encoding', 'br').end(tile);
   });
