@@ -10,6 +10,7 @@ import { type Clause, findWhole, placeOf, readSentence, type RouteWish, type Sen
 import { SCREENS } from '../../lib/speech/screens.ts';
 import { isOnTheRoad } from '../../lib/speech/on-the-road.ts';
 import { stopQuestion, wantsStop } from '../../lib/speech/stops.ts';
+import { isBeingStopped } from '../../lib/speech/traffic-stop.ts';
 import { readHelp } from '../../lib/speech/trouble.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { asksForWayLeft, asksHowFar } from '../../lib/speech/way-questions.ts';
@@ -100,13 +101,17 @@ const isThere = (rest: string) => isOnTheRoad(rest) || (isCalled() && BESIDE.tes
 /** Something on the road is told of. Whoever reports it may say more of it than where it is. */
 const reported =
   (begins: string, things: string): Command['hear'] =>
-  ({ clauses, help }) => {
+  (sentence) => {
+    const { clauses, help } = sentence;
     for (const clause of clauses) {
       const { act, words } = clause;
+      const isReport = /^report/i.test(words);
+      // "There's a cop behind me" is no news for others.
+      if (!isReport && isBeingStopped(sentence)) continue;
       // "There's an accident and somebody is trapped" is more than a report.
       if (help && clauses.some((other) => other !== clause && readHelp(other))) continue;
       const heard = new RegExp(`^(?:${begins}) (?:(?:big|huge|large|small|bad|terrible) )*(${things})\\b`, 'i').exec(words);
-      if (heard && act !== 'asks' && act !== 'forbids' && (/^report/i.test(words) || isThere(words.slice(heard[0].length)))) return heard;
+      if (heard && act !== 'asks' && act !== 'forbids' && (isReport || isThere(words.slice(heard[0].length)))) return heard;
     }
     return null;
   };

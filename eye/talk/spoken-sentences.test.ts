@@ -252,7 +252,7 @@ test.each<[said: string, ...happens: string[]]>([
   ...['we need a hospital', 'my wife is bleeding, we need a hospital', "record this, he's hitting me", 'report the accident, someone is bleeding', "I don't want to live anymore"].map(
     (said): [string, string] => [said, HELP],
   ),
-  ...['traffic stop', "I'm being pulled over on Route 9"].map((said): [string, ...string[]] => [said, "“Stay calm. Safety mode isn't available here.”", 'asks copilot']),
+  ...['traffic stop', "there's a cop behind me", "I'm being pulled over on Route 9"].map((said): [string, ...string[]] => [said, "“Stay calm. Safety mode isn't available here.”", 'asks copilot']),
   // What isn't there is said to be so.
   ['open help', '“There is no help page here. Ask me what I can do.”'],
   ['korvel guide on', "“Korvel Guide isn't available here.”"],

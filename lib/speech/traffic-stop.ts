@@ -10,7 +10,7 @@ const BY_POLICE = rows(
   'passive me|us pull|stop',
   'light|lit|write|wrote me|us up|ticket',
   'i|we passive detain|arrest|handcuff',
-  '{they} {asksFor} license|licence registration|insurance',
+  '{they} {asksFor}|ongoing license|licence registration|insurance',
 );
 const IS_STOPPED = phrases(
   '…* {we} am|are {also}* being stopped',
