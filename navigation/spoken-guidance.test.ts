@@ -88,6 +88,13 @@ test.each<[string, steps: RouteStep[], mph: Parameters<typeof drive>[1], lines: 
     'In 1100 feet, take Exit 12.',
     'Now, take Exit 12.',
   ]],
+  ['after a milestone the next call waits until half of the way is left', [start(0), road('merge', 'I-90', 6000), road('off ramp', '', 500, { exits: '12' })], 53, [
+    'In 2 miles, take Exit 12.',
+    'In one mile, take Exit 12.',
+    'In half a mile, take Exit 12.',
+    'In 900 feet, take Exit 12.',
+    'Now, take Exit 12.',
+  ]],
 ])('%s', (_, steps, mph, expected) => {
   expect(drive([...steps, end], mph).filter((line) => !/arrive/.test(line))).toEqual(expected);
 });

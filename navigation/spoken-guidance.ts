@@ -8,6 +8,7 @@ import { spokenInstruction } from '../lib/guidance/maneuver-wording.ts';
 import { followsAtOnce, NOW_M } from '../lib/guidance/phase-wording.ts';
 import { isNameChange, isRoundabout, isRoundaboutExit, maneuverType, type RouteStep } from '../lib/route/route-step.ts';
 import { distanceWords } from '../lib/speech/spoken-distance.ts';
+import { METRES_PER_MILE } from '../lib/units.ts';
 
 /** A maneuver is announced three times at the most: from afar, when it is near, and when it is due. At the corner comes a last word. */
 type Call = 'far' | 'near' | 'due' | 'last';
@@ -70,8 +71,8 @@ function callFor(target: Target, { said, isNextTold }: { said?: Said; isNextTold
   if (isDue) return isNew('due') && metres > 0 && (isMuchNearer || seconds <= LATEST_S) ? 'due' : null;
   if (isPlain(step) || seconds < LAST_CALL_SOON_S) return null;
   if (seconds <= CALLED_S.near) return isNew('near') && isMuchNearer ? 'near' : null;
-  const isFirst = !said || (said.calls.size === 0 && !isJustHeard(said, now));
-  return seconds <= CALLED_S.far && isFirst ? 'far' : null;
+  const isNews = isMuchNearer || said!.metres - metres >= METRES_PER_MILE;
+  return seconds <= CALLED_S.far && !said?.calls.size && isNews ? 'far' : null;
 }
 
 /** On a long way a driver hears of the maneuver at each distance that the banner names, and is called all the same. */
