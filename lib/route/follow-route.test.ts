@@ -195,6 +195,19 @@ test.each([
   expect(progress).toMatchObject(expected);
 });
 
+test('a phone that stood for a minute and falls silent may have gone into a tunnel, but is back there when none is so long', () => {
+  let { progress } = follow(route, { ...atStart(), lastTick: 0 }, { ...route.at(500), speed: 30 }, 1000);
+  const seen: Progress[] = [];
+  for (let second = 2; second < 700; second += 1) {
+    ({ progress } = follow(route, progress, second < 62 ? standing(500) : null, second * 1000));
+    seen.push(progress);
+  }
+  expect(seen[175]).toMatchObject({ stepIndex: 2 });
+  for (const { speedMph, stepIndex, _lastRouteProgressM, _whereabouts } of seen.slice(183)) {
+    expect([speedMph, stepIndex, _lastRouteProgressM, _whereabouts!.likeliest]).toEqual([0, 1, expect.closeTo(500, -1), expect.closeTo(500, -1)]);
+  }
+});
+
 test('who stood silently just past a turn for ten minutes has still made it', () => {
   let { progress } = follow(route, { ...atStart(), lastTick: 0, stepIndex: 1, _lastRouteProgressM: 580, _lastProjTickAt: 0 }, { ...route.at(610), speed: 20 }, 1000);
   for (let second = 2; second < 600; second += 1) ({ progress } = follow(route, progress, second < 12 ? standing(603) : null, second * 1000));

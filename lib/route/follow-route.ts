@@ -264,19 +264,31 @@ function isSilentStanding({ _whereabouts, _standsSince, lastTick }: Progress): b
 
 /** No tunnel is longer, but a night is. */
 const GUESSED_MS = 600_000;
+/** Nor any behind a red light. */
+const GUESSED_FROM_STOP_MS = 120_000;
 /** Pages look each second, unless the phone has stopped them. */
 const ASLEEP_MS = 30_000;
 
 /** After a long silence, or after the page was put away, nobody can guess how far the driver has come. */
-const isLost = ({ _whereabouts, lastTick }: Progress, now: number) =>
-  (_whereabouts !== null && now - _whereabouts.seenAt > GUESSED_MS) || (lastTick > 0 && now - lastTick > ASLEEP_MS);
+const isLost = ({ _whereabouts, _standsSince, lastTick }: Progress, now: number) =>
+  (_whereabouts !== null && now - _whereabouts.seenAt > (_standsSince === null ? GUESSED_MS : GUESSED_FROM_STOP_MS)) ||
+  (lastTick > 0 && now - lastTick > ASLEEP_MS);
 
-/** Stays where the driver was thought to be last until a reading comes. */
+/** Stays where the driver was thought to be last until a reading comes. Who had stopped was parked there after all. */
 const lost = (before: Progress): Progress => ({
   ...before,
   speedMph: 0,
+  ...(before._standsSince !== null && before._whereabouts && whereStood(before, before._whereabouts)),
   distanceToManeuverM: Number.POSITIVE_INFINITY,
   weakSignal: { atLeastM: Number.POSITIVE_INFINITY, isNextUnsure: true },
+});
+
+const whereStood = ({ _seenStep, _lastRouteProgressM, speedMph }: Progress, { seenAlong, seenAt }: Whereabouts) => ({
+  stepIndex: _seenStep,
+  _lastRouteProgressM: seenAlong,
+  _whereabouts: around(seenAlong, JITTER_M, 0, seenAt),
+  // Maps turn along the road only with somebody who moves, and on the way back they do.
+  speedMph: _lastRouteProgressM === seenAlong ? 0 : speedMph,
 });
 
 /** A weak signal may leave somebody who stands at the door in the street before it. */
