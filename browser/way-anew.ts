@@ -2,7 +2,7 @@ import { type PhoneReading, toReading } from '../lib/gps-fix.ts';
 import { pause } from '../lib/pause.ts';
 import { courseOf } from '../lib/route/follow-route.ts';
 import { newRoute, withNewRoute } from '../lib/route/new-route.ts';
-import { drivenOn, isOver, type LastDriven } from '../lib/route/parking.ts';
+import { isOver, type LastDriven } from '../lib/route/parking.ts';
 import { forwardOrigin, fromDriver } from '../lib/route/reroute-origin.ts';
 import { lineOf } from '../lib/route/route-line.ts';
 import { destinationOf, readRoute, type RouteRecord } from '../lib/route/route-record.ts';
@@ -33,7 +33,7 @@ export async function findWayAnew(leftAt: LastDriven | null, goOn: () => void): 
   const record = driveWithoutWay();
   const destination = destinationOf(record?.destination ?? record?.selectedRoute?.destination ?? null);
   if (!record || !destination?.lat || !destination.lng) return;
-  if (isOver(record, destination, drivenOn(record, leftAt), Date.now(), lineOf([]))) {
+  if (isOver(record, destination, leftAt, Date.now(), lineOf([]))) {
     forgetRoute();
     return;
   }

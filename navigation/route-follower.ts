@@ -96,12 +96,12 @@ function load(nav: FollowerNav): void {
     }
     leavePlace();
     nav.destination = destinationOf(route.destination);
-    const lastDriven = drivenOn(record, theJourney()?.lastDriven ?? leftAt);
-    if (isOver(record, nav.destination, lastDriven, Date.now(), lineOf(route.points))) {
+    const seen = theJourney()?.lastDriven ?? leftAt;
+    if (isOver(record, nav.destination, seen, Date.now(), lineOf(route.points))) {
       forgetRoute();
       return;
     }
-    takeRoute(nav, route, { via: record.via, lastDriven });
+    takeRoute(nav, route, { via: record.via, lastDriven: drivenOn(record, seen) });
     kt2().ktRouteActive = true;
     document.body.classList.add('ktRouteActive');
     kt2().currentDestination = nav.destination?.name ?? null;

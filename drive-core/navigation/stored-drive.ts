@@ -94,14 +94,14 @@ export function keptDrive(): { feature: RouteFeature; dest: DriveDestination; la
     const route = record?.active ? readRoute(record) : null;
     const dest = destinationOf(route?.destination ?? null);
     if (!route || !dest?.lat || !dest.lng) return null;
-    const lastDriven = drivenOn(record!, whereSeenLast());
+    const seen = whereSeenLast();
     const line = lineOf(route.points);
-    if (isOver(record!, dest, lastDriven, Date.now(), line)) {
+    if (isOver(record!, dest, seen, Date.now(), line)) {
       forgetRoute();
       return null;
     }
     const metres = record!.selectedRoute!.distanceMeters || lengthOf(line);
-    return { feature: featureOf({ ...route, metres, via: record!.via }), dest, lastDriven };
+    return { feature: featureOf({ ...route, metres, via: record!.via }), dest, lastDriven: drivenOn(record!, seen) };
   } catch (error) {
     note('ROUTE', "The saved route can't be read", { error: String(error) });
     return null;

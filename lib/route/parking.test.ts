@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type LatLng, pointAt } from '../geo.ts';
-import { drivenBy, hasParked } from './parking.ts';
+import { drivenBy, hasParked, isOver } from './parking.ts';
 import { prepareLine } from './route-line.ts';
 
 const THERE = { lat: 42, lng: -71 };
@@ -34,4 +34,21 @@ test('who refuels across the river from their destination goes on to it', () => 
   const [here, bridge, end] = [pointAt(THERE.lat, THERE.lng, 90, 300), pointAt(THERE.lat, THERE.lng, 0, 2000), THERE];
   expect(hasParked(THERE, { ...here, at: 0 }, HOUR, line(here, bridge, end))).toBe(false);
   expect(hasParked(THERE, { ...here, at: 0 }, HOUR, line(bridge, here, end))).toBe(true);
+});
+
+test.each([
+  ['was cut off two days ago', { begun: 2, seen: 2 }, false],
+  ['was cut off three weeks ago', { begun: 21, seen: 21 }, true],
+  ['planned it before the phone was ever used on the road, and left it for weeks', { begun: 21, seen: 30 }, true],
+  ['set out weeks ago and was still under way yesterday', { begun: 21, seen: 1 }, false],
+  ['has just set out with a phone that lay in a drawer', { begun: 0, seen: 21 }, false],
+  ['has a phone that was never seen anywhere', { begun: 21, seen: null }, false],
+])('a driver on a stored way, or loop, who %s', (_, { begun, seen }, isEnded) => {
+  const [now, DAY] = [1e12, 24 * HOUR];
+  const halfWay = pointAt(THERE.lat, THERE.lng, 90, 3000);
+  const way = line(pointAt(THERE.lat, THERE.lng, 90, 6000), THERE);
+  for (const via of [undefined, [{ ...halfWay, along: 3000 }]]) {
+    const last = seen === null ? null : { ...halfWay, at: now - seen * DAY };
+    expect(isOver({ startedAt: now - begun * DAY, via }, THERE, last, now, way)).toBe(isEnded);
+  }
 });

@@ -44,5 +44,11 @@ export function hasParked(destination: LatLng | null, last: LastDriven | null, n
 /** Where somebody was last under way on a stored drive: what was seen before they set out says nothing of it. */
 export const drivenOn = (record: RouteRecord, seen: LastDriven | null): LastDriven | null => (seen && seen.at >= begunAt(record) ? seen : null);
 
-/** Whether a stored drive is over for whoever comes back to it. A loop ends where it begins. */
-export const isOver = ({ via }: RouteRecord, ...parking: Parameters<typeof hasParked>): boolean => !via?.length && hasParked(...parking);
+/** Nobody who was cut off on the way still wants to go there after so long. */
+const GIVEN_UP_MS = 7 * 86_400_000;
+
+/** Whether a stored drive is over for whoever comes back to it, by where the phone was last. A loop ends where it begins. */
+export function isOver(record: RouteRecord, destination: LatLng | null, seen: LastDriven | null, now: number, line: RouteLine): boolean {
+  if (seen && now - Math.max(begunAt(record), seen.at) >= GIVEN_UP_MS) return true;
+  return !record.via?.length && hasParked(destination, drivenOn(record, seen), now, line);
+}

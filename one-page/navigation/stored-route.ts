@@ -61,11 +61,12 @@ function resume(): void {
   }
   const { distanceMeters: distance = 0, durationSeconds: duration = 0, type, isAlternate, name: label, routeId } = stored!.selectedRoute!;
   const { isOpenDrive, via = [] } = stored!;
-  const last = drivenOn(stored!, whereLeft());
-  if (isOver(stored!, at, last, Date.now(), lineOf(route.points))) {
+  const seen = whereLeft();
+  if (isOver(stored!, at, seen, Date.now(), lineOf(route.points))) {
     forgetRoute();
     return;
   }
+  const last = drivenOn(stored!, seen);
   goOnFrom(last);
   // A leg ends at each turning place of a loop.
   const ends = [...via.map(({ along }) => along), distance];

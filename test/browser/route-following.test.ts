@@ -179,7 +179,8 @@ test('a lost map style is asked for again, and the route drawn on it, as on the 
 });
 
 test('who stands at the roadside and opens the page again goes on with the next turn, without another start', async ({ app }) => {
-  await app.store('kt_last_gps', { lat: first.lat, lng: first.lng + 0.002, ts: 1 });
+  const lately = Date.now() - 3_600_000;
+  await app.store('kt_last_gps', { lat: first.lat, lng: first.lng + 0.002, ts: lately });
   await openWith(app, record);
   await app.pass(3);
   expect(await nav(app)).toMatchObject({ stepIndex: 2 });
@@ -187,21 +188,21 @@ test('who stands at the roadside and opens the page again goes on with the next 
 
   // Refuelling beside the road.
   const pump = pointAt(first.lat, first.lng + 0.002, 180, 70);
-  await app.store('kt_last_gps', { lat: pump.lat, lng: pump.lng, ts: 1 });
+  await app.store('kt_last_gps', { lat: pump.lat, lng: pump.lng, ts: lately });
   await openWith(app);
   expect(await nav(app)).toMatchObject({ stepIndex: 2 });
   expect(texts(app).join()).not.toContain('Route started');
 
   // Yet to set out from a parking lot.
   const yard = pointAt(start.lat, start.lng, 270, 70);
-  await app.store('kt_last_gps', { lat: yard.lat, lng: yard.lng, ts: 1 });
+  await app.store('kt_last_gps', { lat: yard.lat, lng: yard.lng, ts: lately });
   await openWith(app);
   await app.pass(1);
   expect(texts(app)).toContain('Route started. Head straight on North Street.');
 
   // Parked near the destination, and back in the evening.
   const lot = pointAt(end.lat, end.lng, 90, 200);
-  await app.store('kt_last_gps', { lat: lot.lat, lng: lot.lng, ts: 1 });
+  await app.store('kt_last_gps', { lat: lot.lat, lng: lot.lng, ts: lately });
   await app.open('/kt');
   await app.pass(3);
   expect(await nav(app)).toMatchObject({ active: false });
