@@ -5,7 +5,20 @@ import { deviceStore } from './storage.ts';
 
 const LAST_POSITION = 'kt_last_gps';
 
-const phone = () => navigator.geolocation as Geolocation | undefined;
+/** A document that asks in this one's place. */
+let asking: HTMLIFrameElement | undefined;
+const phone = () => (asking?.contentWindow?.navigator ?? navigator).geolocation as Geolocation | undefined;
+
+/** WebKit puts the question to the driver once for each document, and takes a no for its whole life. */
+const isRefusedForLife = () => navigator.vendor.startsWith('Apple');
+
+function askInNewDocument(): void {
+  asking?.remove();
+  asking = document.createElement('iframe');
+  asking.hidden = true;
+  // A page that turns into another one changes its body.
+  document.documentElement.append(asking);
+}
 
 /** One reading of where the phone is, or null when it can't or mustn't tell. */
 export function readPosition(options: PositionOptions): Promise<LatLng | null> {
@@ -40,9 +53,10 @@ export interface PositionWatch {
 
 /** Every reading until it is stopped. Null on a phone that has none. */
 export function watchPosition({ onReading, onFailure, ...options }: Watching): PositionWatch | null {
-  const geolocation = phone();
-  if (!geolocation) return null;
+  if (!phone()) return null;
+  let geolocation: Geolocation;
   const start = () => {
+    geolocation = phone()!;
     watch.id = geolocation.watchPosition(
       ({ coords }) => onReading(coords),
       (error) => {
@@ -68,6 +82,7 @@ export function watchPosition({ onReading, onFailure, ...options }: Watching): P
 export function askAgainForPosition(): void {
   const waiting = [...refused];
   refused.clear();
+  if (waiting.length && isRefusedForLife()) askInNewDocument();
   for (const start of waiting) start();
 }
 
