@@ -2,6 +2,7 @@ import { byId } from '../browser/dom.ts';
 import { beginJourney, followerOf, keepJourney, theJourney } from '../browser/journey.ts';
 import { kt2 } from '../browser/kt2.ts';
 import { whereLeft } from '../browser/position.ts';
+import { guideInOneTab } from '../browser/page/driven-tab.ts';
 import { forgetDriven } from '../browser/records/driven-store.ts';
 import { forgetRoute, guidedRoute, isRouteStored, routeToGuide, storeRoute } from '../browser/records/route-store.ts';
 import { findWayAnew } from '../browser/way-anew.ts';
@@ -26,7 +27,7 @@ const START_AFTER_MS = 500;
 /** Route lines may begin with a short piece across the road. */
 const FIRST_M = 15;
 
-/** Where the phone was before the page was opened. */
+/** Where the phone was before the driver opened the page, or turned to it. */
 let leftAt: LastDriven | null = null;
 
 /** Guides along the stored route: loads it, follows the driver through its steps, ends it. */
@@ -46,7 +47,19 @@ export function installRouteFollower(): void {
     start(nav, 0);
     keepDrawn(nav);
     whenStyled(() => window.ktLoadHazards?.());
+    guideInOneTab({ leave: () => leaveDrive(nav), goOn: () => goOnHere(nav) });
   }, START_AFTER_MS);
+}
+
+function leaveDrive(nav: FollowerNav): void {
+  endNav(nav);
+  kt2().currentDestination = '';
+}
+
+function goOnHere(nav: FollowerNav): void {
+  leftAt = whereLeft();
+  if (leftAt && window.KTState) window.KTState.userPos = [leftAt.lng, leftAt.lat];
+  load(nav);
 }
 
 const theMap = () => window.KTState?.map;

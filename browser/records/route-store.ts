@@ -1,13 +1,32 @@
 import { routePreferences } from '../../lib/driver-settings.ts';
+import { randomDigits } from '../../lib/random-digits.ts';
 import { begunAt, FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../../lib/route/route-record.ts';
 import { deviceStore, tabStore, writeMakingRoom } from '../storage.ts';
 import { navGet } from './driver-settings.ts';
 
-/**
- * When the drive began that this page guides. The record is one for all tabs, and another may have begun a drive since: a page
- * changes and ends only its own.
- */
+/** All tabs share one stored drive. One of them guides along it: the last to begin one or to go on with it. */
+const GUIDE_KEY = 'kt_route_tab';
+const thisTab = randomDigits(8);
+/** When the drive began that this page guides. It changes and ends only its own. */
 let guidedSince: number | undefined;
+
+function guideHere(record: RouteRecord): void {
+  guidedSince = begunAt(record);
+  // On a full device no tab is better than a wrong one.
+  if (!deviceStore.writeText(GUIDE_KEY, thisTab)) deviceStore.remove(GUIDE_KEY);
+}
+
+/** Another tab guides along the stored drive, or did so last. */
+export function isDriveElsewhere(): boolean {
+  if ((deviceStore.readText(GUIDE_KEY) ?? thisTab) !== thisTab) return true;
+  // A record that can't be read is nobody's.
+  const record = readableRoute();
+  return record !== null && !Object.is(begunAt(record), guidedSince);
+}
+
+/** Tells when another tab begins a drive or goes on with this one's. */
+export const onDriveTaken = (leave: () => void) =>
+  window.addEventListener('storage', ({ key }) => void ((key === GUIDE_KEY || key === ROUTE_KEY) && isDriveElsewhere() && leave()));
 
 /**
  * Keeps the route that the map page guides along. An earlier route is removed first, so that a refused write can never
@@ -15,7 +34,7 @@ let guidedSince: number | undefined;
  */
 export function storeRoute(route: RouteRecord): boolean {
   removeRoute();
-  guidedSince = begunAt(route);
+  guideHere(route);
   const record = { ...route, settings: route.settings ?? routePreferences(navGet()) };
   if (writeMakingRoom(ROUTE_KEY, record)) return true;
 
@@ -35,21 +54,16 @@ export function storedRoute(): RouteRecord | null {
   return full?.startedAt && full.startedAt === record.startedAt ? full : record;
 }
 
-/** The stored record, for the page that guides along it from now on. */
+/** The stored record, for the page that guides along it from now on. One that opens out of sight takes it from no other tab. */
 export function routeToGuide(): RouteRecord | null {
   const record = storedRoute();
-  if (record) guidedSince = begunAt(record);
+  if (!record || (document.hidden && isDriveElsewhere())) return null;
+  guideHere(record);
   return record;
 }
 
-/** The record of the drive that this page guides; none once the driver has ended it, or begun another one, in another tab. */
-export const guidedRoute = (): RouteRecord | null => (isOfOtherTab() ? null : readableRoute());
-
-/** A record that can't be read is nobody's. */
-function isOfOtherTab(): boolean {
-  const record = readableRoute();
-  return record !== null && !Object.is(begunAt(record), guidedSince);
-}
+/** The record of the drive that this page guides; none once the driver has ended it, or another tab guides. */
+export const guidedRoute = (): RouteRecord | null => (isDriveElsewhere() ? null : readableRoute());
 
 function readableRoute(): RouteRecord | null {
   try {
@@ -75,7 +89,7 @@ export function preferencesOnTheWay(record: RouteRecord | null): Record<string, 
 
 /** Ends the drive that this page guides. */
 export function forgetRoute(): void {
-  if (!isOfOtherTab()) removeRoute();
+  if (!isDriveElsewhere()) removeRoute();
 }
 
 function removeRoute(): void {
@@ -87,7 +101,7 @@ function removeRoute(): void {
 export function rememberRoute(): () => void {
   const route = isDriveUnderWay() ? storedRoute() : null;
   return () => {
-    if (isOfOtherTab()) return;
+    if (isDriveElsewhere()) return;
     if (route) storeRoute(route);
     else removeRoute();
   };

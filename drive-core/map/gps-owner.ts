@@ -133,6 +133,13 @@ export function createGpsOwner(onFix: ReadonlyArray<() => void>) {
     },
     isReady: () => state.lat !== null && state.lng !== null,
     getState: () => state,
+    /** What was read long ago says nothing of where the driver is. */
+    forgetPlace(): void {
+      Object.assign(state, { lat: null, lng: null });
+      Object.assign(gps, { lat: null, lng: null });
+      mine.reading = null;
+      enter('acquiring');
+    },
     setManual(lat: number, lng: number): void {
       Object.assign(state, { lat, lng, accuracy: 0, confidence: 'HIGH', status: 'manual', lastFix: Date.now() });
       Object.assign(gps, { lat, lng, accuracy: 0 });

@@ -1,4 +1,5 @@
 import { byId } from '../../browser/dom.ts';
+import { guideInOneTab } from '../../browser/page/driven-tab.ts';
 import { forgetPick } from '../../browser/records/destination-pick.ts';
 import { forgetRoute } from '../../browser/records/route-store.ts';
 import { findWayAnew } from '../../browser/way-anew.ts';
@@ -93,8 +94,24 @@ export function goBy(feature: RouteFeature, dest: DriveDestination): void {
   note('ROUTE', 'Navigation started', { miles: (distance * 0.000621371).toFixed(1), minutes: Math.round(duration / 60) });
 }
 
+let isEntered = false;
+
+/** Once the driver has been let in. */
+export function enterDrive(): void {
+  resumeDrive();
+  if (isEntered) return;
+  isEntered = true;
+  guideInOneTab({
+    leave: endDrive,
+    goOn() {
+      window.KTGPSManager?.forgetPlace();
+      resumeDrive();
+    },
+  });
+}
+
 /** Goes on with the drive that the driver was on when the last page closed. */
-export function resumeDrive(): void {
+function resumeDrive(): void {
   if (drive.navigating) return;
   const kept = keptDrive();
   if (!kept) {

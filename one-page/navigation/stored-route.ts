@@ -1,5 +1,6 @@
 import { kt2 } from '../../browser/kt2.ts';
 import { whereLeft } from '../../browser/position.ts';
+import { guideInOneTab } from '../../browser/page/driven-tab.ts';
 import { forgetRoute, guidedRoute, routeToGuide, storeRoute } from '../../browser/records/route-store.ts';
 import { findWayAnew } from '../../browser/way-anew.ts';
 import { placesOf } from '../../lib/route/joined-route.ts';
@@ -110,6 +111,7 @@ export function installStoredRoute(): void {
     if (record) keep(record);
   });
   kt2().on?.('route:stopped', forgetRoute);
+  guideInOneTab({ leave: () => kt2().routeStop?.(), goOn: resumeDrive });
   kt2().on?.('route:started', () => {
     clearInterval(window.__ktRouteProgressTimer);
     window.__ktRouteProgressTimer = setInterval(tellProgress, PROGRESS_EVERY_MS);

@@ -28,7 +28,7 @@ import { installRoadSnap } from '../../drive-core/map/road-snap.ts';
 import { installArrivalBrain } from '../../drive-core/navigation/arrival-brain.ts';
 import { installCompass } from '../../drive-core/navigation/compass.ts';
 import { driveLayer, installDestinationPill } from '../../drive-core/navigation/destination-pill.ts';
-import { installDriveInTunnels, resumeDrive, updateGuidance } from '../../drive-core/navigation/drive-control.ts';
+import { enterDrive, installDriveInTunnels, updateGuidance } from '../../drive-core/navigation/drive-control.ts';
 import { routeCourse } from '../../drive-core/navigation/follower.ts';
 import { installGuidanceBrain } from '../../drive-core/navigation/guidance-brain.ts';
 import { installHazardBrain } from '../../drive-core/navigation/hazard-brain.ts';
@@ -136,5 +136,5 @@ installInOrder([
   ["phone's Back", () => installPhoneBack([{ isOpen: isEyeView, close: () => window.KTEnterMapView?.() }, driveLayer])],
   ['return to the page', installPageResume],
   ['settings of other phones', installSettingsOfOtherPhones],
-  ['way in', () => whenReady(() => installAudioGate(resumeDrive, () => openDrive({ wireControls, startVision })))],
+  ['way in', () => whenReady(() => installAudioGate(enterDrive, () => openDrive({ wireControls, startVision })))],
 ]);
