@@ -56,6 +56,7 @@ test('however many networks somebody has, none waits long for its turn', () => {
 test.each([
   ['a home with a block of its own keeps no driver waiting who lives elsewhere', ['hostile'], ['elsewhere'], 600],
   ['a town that shares a block gets its little things while many homes ask for much', Array.from({ length: 10 }, (_, i) => `home${i}`), Array(40).fill('town'), 4000],
+  ['a town behind one address, too', Array.from({ length: 10 }, (_, i) => `home${i}`), Array(40).fill('address'), 4000],
 ])('%s', (_, busyBlocks, driverBlocks, within) => {
   const queue = fairQueue();
   const askForMuch = (block: string) => queue.push({ network: `${block}/${Math.floor(Math.random() * 256)}`, phone: '', what: 'far route' });
@@ -67,11 +68,15 @@ test.each([
     return next;
   };
   for (let i = 0; i < 20; i++) askForMuch(blockOf(takeOne().network));
-  for (const [i, block] of driverBlocks.entries()) queue.push({ network: `${block}/${i}`, phone: 'driver', what: 'limit' });
+  for (const [i, block] of driverBlocks.entries()) {
+    // Some carriers give each driver of a town a network in a block, others give all of them one address.
+    const network = block.startsWith('address') ? block : `${block}/${i}`;
+    queue.push({ network, phone: `driver ${i}`, isKnown: true, what: 'limit' });
+  }
   const asked = performance.now();
   for (let answered = 0; answered < driverBlocks.length; ) {
     const { network, phone } = takeOne();
-    if (phone === 'driver') answered++;
+    if (phone.startsWith('driver')) answered++;
     else askForMuch(blockOf(network));
   }
   expect(performance.now() - asked).toBeLessThan(within);

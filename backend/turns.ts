@@ -27,7 +27,7 @@ export const askerOf = (request: Request): Asker => ({
 const HALF_LIFE_MS = 1000;
 /** Whose block has waited longer than this for its turn goes first: somebody may have hundreds that have used nothing yet. */
 const PATIENCE_MS = 500;
-/** Some homes have a whole block, and some carriers give one to a town: its drivers mostly ask for little things, so many get through in a turn. */
+/** Some homes have a whole block, and some carriers give one, or an address, to a town: its drivers mostly ask for little things, so many get through in a turn. */
 const BLOCK_TURN_MS = 250;
 /** Whoever has used no more than this is no worse off than a name that has just been invented. */
 const FEW_MS = 20;
@@ -49,7 +49,7 @@ export function fairQueue<T extends Asker>() {
   const usual = new Map<string, number>();
   /** What has begun, and when. */
   const going = new Map<T, number>();
-  /** In its turn each network of a block is heard once. */
+  /** In its turn each driver of a block is heard once, and those together that nobody knows in a network. */
   let turn = { block: '', ms: 0, heard: new Set<string>() };
 
   const usedBy = (who: string, now: number) => {
@@ -73,7 +73,7 @@ export function fairQueue<T extends Asker>() {
     usual.set(what, now - begun);
   };
 
-  const hasTurn = ({ block, network }: Waiting) => turn.ms < BLOCK_TURN_MS && block === turn.block && !turn.heard.has(network);
+  const hasTurn = ({ block, one }: Waiting) => turn.ms < BLOCK_TURN_MS && block === turn.block && !turn.heard.has(groupOf(one));
   const impatienceOf = (next: Waiting, by: 'block' | 'network', now: number) =>
     Math.max(0, now - Math.max(next.since, used.get(next[by])?.at ?? 0) - PATIENCE_MS);
   const compareBy = (by: 'block' | 'network', a: Waiting, b: Waiting, now: number) =>
@@ -102,9 +102,9 @@ export function fairQueue<T extends Asker>() {
       }
       if (first < 0) return undefined;
       const [next] = waiting.splice(first, 1) as [Waiting];
-      const { one, block, network } = next;
+      const { one, block } = next;
       if (!hasTurn(next)) turn = { block, ms: 0, heard: new Set() };
-      turn.heard.add(network);
+      turn.heard.add(groupOf(one));
       going.set(one, now);
       return one;
     },

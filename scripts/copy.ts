@@ -1,7 +1,7 @@
 /** `npm run backup -- FOLDER` copies the records there while the app runs, `npm run restore -- FOLDER` puts them back. */
 import { resolve } from 'node:path';
 import { readSettings } from '../gateway/settings.ts';
-import { holdFolder, isHeld, isSameFolder, makeFolder } from './held-folder.ts';
+import { holdFolder, isOfApp, isSame, makeFolder } from './held-folder.ts';
 import { copyRecords } from './records-copy.ts';
 
 const { dataDir } = readSettings(process.env);
@@ -11,7 +11,7 @@ const folder = named && resolve(process.env.INIT_CWD ?? '', named);
 
 try {
   if (!folder) throw new Error(`Name the folder, as in: npm run ${what} -- /path/to/the/backup`);
-  if (isSameFolder(folder, dataDir)) throw new Error(`${folder} is where the app keeps its records. Name another folder.`);
+  if (isSame(folder, dataDir)) throw new Error(`${folder} is where the app keeps its records. Name another folder.`);
   if (what === 'restore') {
     makeFolder(dataDir);
     if (!holdFolder(dataDir)) throw new Error(`Stop the app first: it is using the records in ${dataDir}`);
@@ -19,7 +19,7 @@ try {
     console.log(`The records in ${dataDir} are those of ${folder} again (${names.join(', ')}). Start the app.`);
   } else {
     // It would go on writing into files that nobody finds any more.
-    if (isHeld(folder)) throw new Error(`Another app keeps its records in ${folder}. Name another folder.`);
+    if (isOfApp(folder)) throw new Error(`Another app keeps its records in ${folder}. Name another folder.`);
     console.log(`The records of ${dataDir} are in ${folder} (${copyRecords(dataDir, folder).join(', ')}).`);
   }
 } catch (error) {

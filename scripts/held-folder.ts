@@ -29,12 +29,12 @@ export function holdFolder(folder: string): boolean {
   return true;
 }
 
-/** Whether somebody else has a folder. Leaves nothing in one that no app has ever had. */
-export const isHeld = (folder: string): boolean => existsSync(join(folder, LOCK)) && !holdFolder(folder);
+/** Whether an app keeps its records in a folder, also while it is stopped. */
+export const isOfApp = (folder: string): boolean => existsSync(join(folder, LOCK));
 
-/** One folder has many names: links, and disks that show a part of another one. */
-export function isSameFolder(one: string, other: string): boolean {
-  const [a, b] = [one, other].map((folder) => statSync(folder, { throwIfNoEntry: false }));
+/** A folder or file has many names: links, and disks that show a part of another one. */
+export function isSame(one: string, other: string): boolean {
+  const [a, b] = [one, other].map((path) => statSync(path, { throwIfNoEntry: false }));
   return !!a && a.dev === b?.dev && a.ino === b.ino;
 }
 

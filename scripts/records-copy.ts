@@ -1,7 +1,7 @@
 import { closeSync, existsSync, fsyncSync, openSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { openToRead } from '../backend/database-file.ts';
-import { makeFolder } from './held-folder.ts';
+import { isSame, makeFolder } from './held-folder.ts';
 
 /**
  * Copies the records of one folder into another, as they are at this moment, also while drivers write. Those that were there
@@ -13,6 +13,8 @@ export function copyRecords(from: string, to: string): string[] {
   // Device ids open what drivers have.
   process.umask(0o077);
   makeFolder(to);
+  // Large ones may lie on another disk, behind a link.
+  if (names.some((name) => isSame(join(from, name), join(to, name)))) throw new Error(`The records in ${from} are those in ${to}. Name another folder.`);
   const next = (name: string) => join(to, `${name}.new`);
   const clear = () => names.forEach((name) => rmSync(next(name), { force: true }));
   clear();

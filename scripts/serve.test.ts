@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, linkSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { Agent, request } from 'node:https';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -69,6 +69,9 @@ test("a copy that is made while drivers write brings yesterday's records back, w
   // Copied onto themselves, the records would be gone for the app that writes on.
   symlinkSync(dirname(records), `${copy}-link`);
   expect((await run(null, 'scripts/start-copy.mjs', 'backup', `${copy}-link`)).said).toContain('where the app keeps its records');
+  mkdirSync(`${copy}-files`);
+  linkSync(records, join(`${copy}-files`, 'backend.sqlite'));
+  expect((await run(null, 'scripts/start-copy.mjs', 'backup', `${copy}-files`)).said).toContain('Name another folder');
   expect((await newMachine().run(null, 'scripts/start-copy.mjs', 'backup', dirname(records))).said).toContain('Another app keeps');
   const restore = async () => (await run(null, 'scripts/start-copy.mjs', 'restore', copy)).said;
   expect(await restore()).toContain('Stop the app first');
