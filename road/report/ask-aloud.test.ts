@@ -64,7 +64,7 @@ test('who answers late, in pieces or while the engine gives up is still heard, u
   engine.hear(['well', true]);
   vi.advanceTimersByTime(3000);
   engine.hear(['a deer', false]);
-  expect(taken.slice(1)).toEqual(['well', 'well a deer']);
+  expect(taken.slice(1)).toEqual(['well', 'a deer']);
   vi.advanceTimersByTime(3500);
   engine.hear(['turn it up', true]);
   expect(taken).toHaveLength(3);

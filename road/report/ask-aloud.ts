@@ -15,7 +15,7 @@ const add = (words: string, more: string) => (more.startsWith(words) ? more : `$
 
 /** For what the driver says after their answer has been taken. */
 export interface Afterwards {
-  /** All that they have said so far. */
+  /** What they have said since the last silence. */
   take: (words: string) => void;
   /** The next silence ends it. */
   isEnough: () => boolean;
@@ -74,12 +74,13 @@ export function listenOpen(question: string, answer: (words: string) => Afterwar
         interim: true,
         onWords: (heard, stillUnsure) => {
           waitForMore();
+          const before = words;
           words = add(words, heard);
           unsure = stillUnsure;
           const all = add(words, unsure);
+          afterwards?.take(all.slice(before.length).replace(END_PHRASES, '').trim());
           const isEnded = all.search(END_PHRASES) >= 0;
           if (isEnded) words = all.replace(END_PHRASES, '').trim();
-          afterwards?.take(isEnded ? words : all);
           if (!isEnded) return;
           finish();
           end();

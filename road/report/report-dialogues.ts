@@ -58,10 +58,11 @@ export function askHazardDetail(bundle: CaptureBundle): void {
   listenOpen('What did you see?', (answer) => {
     let words = classifyHazardDetail(answer);
     const card = showHazardCard(bundle, words);
-    const take = (all: string) => {
-      const later = classifyHazardDetail(all);
-      // Once they have answered, other talk in the car counts only where it names a kind.
-      words = answer && !later.tags.length ? classifyHazardDetail(answer) : later;
+    const take = (said: string) => {
+      const later = classifyHazardDetail(said);
+      // Other talk in the car is nothing for the feed.
+      if (!later.tags.length) return;
+      words = later;
       card.reword(words);
     };
     return { take, isEnough: () => words.tags.length > 0, isOpen: () => card.isOpen() && !byId('ktBundleRecHUD') };

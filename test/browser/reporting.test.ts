@@ -74,7 +74,11 @@ test('who answers only after the card has come still names the kind', async ({ a
   await app.until(() => app.page.isVisible('.kt-confirm-card'));
   const title = () => app.page.textContent('.kt-confirm-card h2');
   expect(await title()).toBe('Hazard report');
-  await app.pass(8);
+  await app.pass(3);
+  // Others in the car talk on, and none of that is for the feed.
+  await app.phone.say('did you call the doctor');
+  expect(await title()).toBe('Hazard report');
+  await app.pass(5);
   await app.phone.say('there is a deer');
   expect(await title()).toBe('there is a deer');
   await app.page.tap('[data-action=confirm]');
