@@ -1,10 +1,13 @@
 import { rmSync } from 'node:fs';
+import { FIXED_TYPES } from '../../lib/home-and-work.ts';
 import type { Records } from '../database.ts';
 import { joining } from './join.ts';
-import { PLACES_BLOCK } from './one-page-places.ts';
+import { PLACE_TIMES_BLOCK, PLACES_BLOCK, REMOVED_BLOCK } from './one-page-places.ts';
 
 /** From this version of the file on, what a phone has becomes its account's when it is signed in. */
-const VERSION = 1;
+const JOINED = 1;
+/** From this one on, Home and Work are the same ones in all apps. */
+const VERSION = 2;
 /** Earlier versions left what a phone had brought into an account under such names when a new password signed it out. */
 const LEFT_BEHIND = 'left-%';
 /**
@@ -16,12 +19,31 @@ const COPIED_LISTS = `
     SELECT session.device_id FROM signed_in_devices AS session JOIN driver_accounts USING (email)
       JOIN driver_settings AS copy ON copy.device_id = profile_id AND copy.block = '${PLACES_BLOCK}')`;
 
+/** Who removed Home in one app then said nothing of the other's. */
+const REMOVALS = FIXED_TYPES.map(
+  (type) => `
+  UPDATE driver_settings SET fields = json_remove(fields, '$.${type}') WHERE block = '${REMOVED_BLOCK}';
+  UPDATE driver_settings AS times SET fields = json_remove(fields, '$.${type}') WHERE block = '${PLACE_TIMES_BLOCK}' AND NOT EXISTS (
+    SELECT 1 FROM driver_settings AS list, json_each(list.fields, '$.places') AS place
+      WHERE list.device_id = times.device_id AND list.block = '${PLACES_BLOCK}' AND json_extract(place.value, '$.type') = '${type}');`,
+).join('');
+
 /**
  * Earlier versions worked out with each request which phones belong together. They can't read what this makes of their
  * file, so a copy of it stays. Without room for that nothing is changed, and the earlier version still runs.
  */
 export function joinEarlierPhones(records: Records): void {
-  if ((records.pragma('user_version', { simple: true }) as number) >= VERSION) return;
+  const version = records.pragma('user_version', { simple: true }) as number;
+  if (version < JOINED) joinPhones(records);
+  else if (version < VERSION) records.transaction(() => changeForm(records))();
+}
+
+function changeForm(records: Records): void {
+  records.exec(REMOVALS);
+  records.pragma(`user_version = ${VERSION}`);
+}
+
+function joinPhones(records: Records): void {
   const phones = records
     .prepare<[], { device_id: string; profile_id: string }>('SELECT device_id, profile_id FROM signed_in_devices JOIN driver_accounts USING (email)')
     .all();
@@ -41,11 +63,11 @@ export function joinEarlierPhones(records: Records): void {
   // A file that is full already still changes its form.
   records.pragma(`max_page_count = ${2 * most}`);
   records.transaction(() => {
+    changeForm(records);
     const join = joining(records);
     records.exec(COPIED_LISTS);
     for (const { device_id, profile_id } of phones) join(device_id, profile_id);
     records.prepare('DELETE FROM signed_in_devices WHERE device_id LIKE ?').run(LEFT_BEHIND);
-    records.pragma(`user_version = ${VERSION}`);
   })();
   records.pragma(`max_page_count = ${most}`);
 }

@@ -196,3 +196,24 @@ test('of two phones that become one driver, the Home that was said last stays, a
   await third.signIn();
   expect([await first.home(), await third.home()]).toEqual([undefined, undefined]);
 });
+
+test.each([
+  ['the one-page app', { 'one-page-places': { places: [] }, 'one-page-place-times': { home: 2000 } }, 'Elm'],
+  ['the profile page', { 'one-page-places': { places: [{ id: 'home', type: 'home', address: 'Oak' }] }, 'removed-places': { home: 2000 } }, 'Oak'],
+])('a Home that was removed in %s before there was one for all is left in the other', async (where, blocks, home) => {
+  const folder = mkdtempSync(join(tmpdir(), 'homes-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const database = join(folder, 'backend.sqlite');
+  const old = openDatabase(database);
+  old.pragma('user_version = 1');
+  if (where === 'the one-page app') {
+    old.prepare("INSERT INTO saved_places (device_id, type, label, address, changed_at) VALUES (?, 'home', 'Home', 'Elm', 1000)").run(deviceId);
+  }
+  for (const [block, fields] of Object.entries(blocks)) {
+    old.prepare('INSERT INTO driver_settings VALUES (?, ?, ?)').run(deviceId, block, JSON.stringify(fields));
+  }
+  old.close();
+  const backend = await startTestBackend({ database });
+  onTestFinished(() => backend.close());
+  expect((await backend.ask(`/saved-places/list?deviceId=${deviceId}`)).places).toMatchObject([{ address: home }]);
+});
