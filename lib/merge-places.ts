@@ -18,6 +18,12 @@ const isUnchanged = <Place extends ListedPlace>(before: Place | undefined, now: 
 export const keyOf = ({ id, type }: ListedPlace) => (isFixed(type) ? type : id);
 const find = <Place extends ListedPlace>(places: Place[], key: string) => places.find((place) => keyOf(place) === key);
 
+/** As `places`, but some still as the other list has them, or hasn't. */
+export function withTheirs<Place extends ListedPlace>(places: Place[], theirs: Place[], isTheirs: (key: string) => boolean): Place[] {
+  const added = places.filter((place) => !find(theirs, keyOf(place)) && !isTheirs(keyOf(place)));
+  return [...added, ...theirs.flatMap((place) => (isTheirs(keyOf(place)) ? place : (find(places, keyOf(place)) ?? [])))];
+}
+
 /** What differs between two lists. */
 export function changedKeys<Place extends ListedPlace>(before: Place[], now: Place[]): string[] {
   const [old, fresh] = [before, now].map((places) => new Map(places.map((place) => [keyOf(place), place])));
@@ -41,7 +47,9 @@ export function mergePlaces<Place extends ListedPlace>(
     const [mine, theirs, before] = [own, accounts, common].map((places) => find(places, key));
     const isNews = !before || !isUnchanged(before, theirs);
     const isOlder = isNews && (isOlderHere(key) ?? (mine && theirs && (mine.createdAt ?? '') <= (theirs.createdAt ?? '')));
-    const [newer, older] = isOlder || isUnchanged(before, mine) ? [theirs, mine] : [mine, theirs];
+    // Who never had it here hasn't removed it, unless they are known to have said so since.
+    const isUntouched = before ? isUnchanged(before, mine) : !mine && isOlder !== false;
+    const [newer, older] = isOlder || isUntouched ? [theirs, mine] : [mine, theirs];
     return newer ? whereItWas(newer, older) : [];
   });
 }

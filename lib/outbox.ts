@@ -1,3 +1,5 @@
+import { isFixed } from './home-and-work.ts';
+
 /** What the backend doesn't know yet of what a driver has changed. */
 export type Kind = 'name' | 'profile' | 'settings' | 'one-page settings' | 'places' | 'profile place' | 'vote' | 'report' | 'heard message';
 
@@ -7,11 +9,16 @@ export interface Change {
   of: string;
   /** When the driver made it, by their phone's clock. */
   at: number;
+  /** The same, where `at` has been moved since. */
+  madeAt?: number;
   /** What no other record of the phone has. */
   told?: unknown;
 }
 
-const isSame = (one: Change, other: Change) => one.kind === other.kind && one.of === other.of;
+/** Home is the same one, whichever record tells of it: only the driver's last word about it is worth sending. */
+const subjectOf = ({ kind, of }: Change) => `${kind === 'profile place' && isFixed(of) ? 'places' : kind} ${of}`;
+const isSame = (one: Change, other: Change) => subjectOf(one) === subjectOf(other);
+const madeAt = ({ at, madeAt = at }: Change) => madeAt;
 
 /** Lays later changes over earlier ones. */
 export const withLater = (earlier: Change[], later: Change[]): Change[] => [
@@ -21,10 +28,7 @@ export const withLater = (earlier: Change[], later: Change[]): Change[] => [
 
 /** Those that have arrived go. The driver may have changed the same again meanwhile. */
 export const withoutArrived = (all: Change[], arrived: Change[]): Change[] =>
-  all.filter((change) => !arrived.some((other) => isSame(other, change) && other.at === change.at));
-
-/** Home is the same one, whichever record tells of it. */
-const subjectOf = ({ kind, of }: Change) => `${kind === 'profile place' ? 'places' : kind} ${of}`;
+  all.filter((change) => !arrived.some((other) => isSame(other, change) && madeAt(other) === madeAt(change)));
 
 /**
  * What was changed again while it was on its way counts as later than what was sent: who receives it takes the way for part
@@ -32,8 +36,9 @@ const subjectOf = ({ kind, of }: Change) => `${kind === 'profile place' ? 'place
  */
 export const afterSent = (all: Change[], sent: Change[], tookMs: number): Change[] =>
   all.map((change) => {
-    const before = sent.find((other) => subjectOf(other) === subjectOf(change) && other.at !== change.at);
-    return before ? { ...change, at: Math.max(change.at, laterThan(before.at, tookMs)) } : change;
+    const before = sent.find((other) => isSame(other, change) && madeAt(other) < madeAt(change));
+    const at = before ? laterThan(before.at, tookMs) : 0;
+    return at > change.at ? { ...change, at, madeAt: madeAt(change) } : change;
   });
 
 /** For more of a change that has been answered after so long. Two clocks round as they like. */

@@ -6,7 +6,8 @@ import { askAsDriver, tellBackend } from '../driver-requests.ts';
 import { findAddress } from '../find-address.ts';
 import { getDeviceId } from './device-id.ts';
 import { isSignedIn } from './driver-name.ts';
-import { changeFixed, placesOnPhone, shareWithAccount } from './one-page-places.ts';
+import type { SavedPlace } from './one-page-lists.ts';
+import { changeFixed, learnPosition, placesOnPhone, shareWithAccount } from './one-page-places.ts';
 import { isWaiting, note, waitedSince, waiting } from './outbox.ts';
 
 /* The profile page's places. Two of them, Home and Work, are the one-page app's as well. */
@@ -20,6 +21,8 @@ export interface KeptPlace extends Located {
 }
 
 const ANSWER_WITHIN_MS = 8000;
+/** Whose phone knows the way waits no longer for news of it. */
+const NEWS_WITHIN_MS = 2000;
 
 const asking = { timeoutMs: ANSWER_WITHIN_MS, mustSucceed: true };
 
@@ -50,7 +53,14 @@ export interface PlaceAnswer {
 }
 
 /** Null when it was refused. */
-export async function sendProfilePlace([{ of: type, at, told }]: [Change]): Promise<PlaceAnswer | null> {
+export async function sendProfilePlace([change]: [Change]): Promise<PlaceAnswer | null> {
+  const answer = await tellPlace(change);
+  // The phone's list has to agree with the account's on it, or a later removal elsewhere would make it look new here.
+  if (isFixed(change.of)) note('places', 'places');
+  return answer;
+}
+
+async function tellPlace({ of: type, at, told }: Change): Promise<PlaceAnswer | null> {
   const { label, address, from, ...position } = told as Noted;
   const deviceId = getDeviceId();
   if (address !== null) {
@@ -63,7 +73,9 @@ export async function sendProfilePlace([{ of: type, at, told }]: [Change]): Prom
     const found = answer?.ok && from ? await findAddress(address, from).catch(() => []) : [];
     if (!found[0]?.isSure) return answer && { ...answer, maybe: found.filter(({ isNamed }) => isNamed) };
     const { lat, lng, written } = found[0];
-    return save({ lat, lng, address: written }, laterThan(at, tookMs));
+    const kept = await save({ lat, lng, address: written }, laterThan(at, tookMs));
+    if (isFixed(type)) learnPosition(type, address, { lat, lng, address: written });
+    return kept;
   }
   const query = new URLSearchParams({ deviceId, unsentFor: String(waitedSince(at).unsentFor) });
   return tellBackend(`saved-places/${encodeURIComponent(type)}?${query}`, { method: 'DELETE' });
@@ -85,15 +97,19 @@ export async function profilePagePlaces(): Promise<KeptPlace[]> {
 
 /** Where a driver can be taken to: their Home or Work, in whichever app and on whichever phone they saved it last. */
 export async function ownPlace(type: FixedPlace): Promise<KeptPlace | null> {
-  const late = new Promise<never>((_, reject) => setTimeout(reject, ANSWER_WITHIN_MS, new Error('no answer in time')));
+  const own = placesOnPhone();
+  const placeIn = (places: SavedPlace[]) => places.find((place) => place.type === type);
+  const waitMs = placeIn(own)?.lat ? NEWS_WITHIN_MS : ANSWER_WITHIN_MS;
   let isTheirs = true;
   const take = ({ signedIn }: { signedIn?: boolean }) => void (isTheirs = signedIn !== false || !isSignedIn());
-  try {
-    await Promise.race([shareWithAccount(take), late]);
-  } catch (error) {
+  const places = await new Promise<SavedPlace[]>((resolve, reject) => {
+    setTimeout(reject, waitMs, new Error('no answer in time'));
+    shareWithAccount(take, resolve).catch(reject);
+  }).catch((error: unknown) => {
     // Without an answer the phone's own leads there all the same, but nobody who has found a lost phone.
-    if (!isTheirs || !placeOnPhone(type)) throw error;
-  }
-  const place = placeOnPhone(type);
+    if (!isTheirs || !placeIn(own)) throw error;
+    return own;
+  });
+  const place = placeIn(places);
   return place?.lat || place?.address ? place : null;
 }

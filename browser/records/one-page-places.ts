@@ -1,6 +1,7 @@
 import type { LatLng } from '../../lib/geo.ts';
 import { FIXED_PLACES, FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
-import { changedKeys, isSame, keyOf, mergePlaces } from '../../lib/merge-places.ts';
+import { changedKeys, isSame, keyOf, mergePlaces, withTheirs } from '../../lib/merge-places.ts';
+import { type Change, withLater } from '../../lib/outbox.ts';
 import { whereItWas } from '../../lib/saved-address.ts';
 import { askAsDriver } from '../driver-requests.ts';
 import type { Asking } from '../requests.ts';
@@ -8,38 +9,18 @@ import { announce } from '../events.ts';
 import { deviceStore } from '../storage.ts';
 import { getDeviceId, storedDeviceId } from './device-id.ts';
 import { isSignedIn } from './driver-name.ts';
-import { PLACES_KEY } from './one-page-lists.ts';
+import { COPIES, withEarlierPlaces } from './earlier-places.ts';
+import { type GivenPlace, PLACES_KEY, readList, type SavedPlace } from './one-page-lists.ts';
 import { note, waitedSince, waiting } from './outbox.ts';
 
 /* The one-page app's saved places, which the phone keeps itself and shares with the driver's account. */
-
-export interface SavedPlace {
-  id: string;
-  type: string;
-  icon: string;
-  name: string;
-  address: string;
-  lat: number | null;
-  lng: number | null;
-  /** ISO text. */
-  createdAt?: string;
-}
-
-/** A place as any of its writers left it. */
-export type GivenPlace = Partial<SavedPlace> & { label?: string; place_name?: string; center?: number[] };
-
-/** Where older readers look for them. */
-export const COPIES = { home: 'kt_saved_home', work: 'kt_saved_work' } as const;
 
 /** The older core lists places for the driver to fill in; until then they are none. */
 const UNFILLED = 'City, ST';
 const isFilled = ({ lat, address }: SavedPlace) => Boolean(lat) || address !== UNFILLED;
 
-/** All entries. One that is none must not cost the driver all others. */
-export function listedPlaces(): SavedPlace[] {
-  const stored = deviceStore.readJson<unknown>(PLACES_KEY);
-  return Array.isArray(stored) ? stored.filter((item) => item && typeof item === 'object') : [];
-}
+/** All entries. */
+export const listedPlaces = (): SavedPlace[] => withEarlierPlaces(readList(PLACES_KEY));
 
 /** The list has several writers, who name the same things differently. */
 export const placesOnPhone = (): SavedPlace[] =>
@@ -76,6 +57,13 @@ declare global {
     /** Places have come from the driver's account, or been found. */
     'kt:places-taken': CustomEvent<SavedPlace[]>;
   }
+}
+
+/** Keeps where Home or Work is, which the account knows already. What the driver says of it meanwhile stays. */
+export function learnPosition(type: FixedPlace, told: string, located: LatLng & { address: string }): void {
+  const places = listedPlaces();
+  const at = places.findIndex(({ id, type: kind, address }) => (kind || id) === type && address === told);
+  if (at >= 0 && deviceStore.writeJson(PLACES_KEY, places.with(at, { ...places[at]!, ...located }))) tellOthers(placesOnPhone());
 }
 
 /** Keeps where a place is that was only an address. False when the phone doesn't have it so. */
@@ -145,39 +133,57 @@ async function askForOneDriver<T>(path: string, asking: Asking = {}): Promise<T>
 /** One look at the account after the other: an older one would lack what has been shared since, and so seem to remove it. */
 let looking: Promise<unknown> = Promise.resolve();
 
-/** Reads the driver's record, and brings its places and the phone's together on both sides. Rejects when they aren't yet. */
-export function shareWithAccount<Record extends Account>(take?: (record: Record) => void): Promise<void> {
+/**
+ * Reads the driver's record, and brings its places and the phone's together on both sides. Rejects when they aren't yet.
+ * `learn` hears of them before that, also on a phone without room for them.
+ */
+export function shareWithAccount<Record extends Account>(take?: (record: Record) => void, learn?: (places: SavedPlace[]) => void): Promise<void> {
   const look = looking.then(async () => {
     const askedAt = Date.now();
+    const unsent = waiting();
     const record = await askForOneDriver<Record>('user/profile');
     take?.(record);
     // First the driver has to hear of it, and the phone to hide what it has.
     if (record.signedIn === false && isSignedIn()) throw new Error('signed out by a new password');
-    await share(record, askedAt);
+    // What arrives meanwhile may be missing in the answer.
+    await share(record, askedAt, withLater(unsent, waiting()), learn);
   });
   looking = look.catch(() => {});
   return look;
 }
 
-async function share({ driverId = '', savedPlaces, placesChangedAgo = {} }: Account, askedAt: number): Promise<void> {
+/** Only Home and Work are in the profile page's record as well. */
+const isAbout = (key: string, { kind, of }: Change) => of === key && (kind === 'places' || (kind === 'profile place' && isFixed(key)));
+
+async function share(
+  { driverId = '', savedPlaces, placesChangedAgo = {} }: Account,
+  askedAt: number,
+  unsent: Change[],
+  learn?: (places: SavedPlace[]) => void,
+): Promise<void> {
   const accounts = (savedPlaces ?? []) as SavedPlace[];
   const earlier = commonPlaces();
   // Another account, or a backend that tells no places, has removed none.
   const common = (savedPlaces && earlier?.[driverId]) ?? [];
   const own = placesOnPhone();
   // What doesn't wait was still made at some time by this phone's clock, but for what the oldest versions have left.
-  const changedAt = (key: string) => waiting('places', key)[0]?.at ?? (Date.parse(own.find((place) => keyOf(place) === key)?.createdAt ?? '') || 0);
+  const madeAt = (key: string) => Date.parse(own.find((place) => keyOf(place) === key)?.createdAt ?? '') || 0;
+  const changedAt = (key: string) => unsent.find((change) => isAbout(key, change))?.at ?? madeAt(key);
   const isOlderHere = (key: string) => {
     const ago = placesChangedAgo[key];
     return ago === undefined ? undefined : askedAt - changedAt(key) > ago;
   };
   const places = mergePlaces(own, accounts, common, isOlderHere);
+  learn?.(places);
   if (!isSame(places, own) && !takePlaces(places)) throw new Error('no room for the places');
   const agreeOn = (places: SavedPlace[]) => deviceStore.writeJson(COMMON_KEY, { ...earlier, [driverId]: places });
   agreeOn(accounts);
-  if (isSame(places, accounts)) return;
-  const changed = [...waiting('places').map(({ of }) => of), ...FIXED_TYPES];
+  // Home as the profile page has it goes there by itself.
+  const isApart = (key: string) => unsent.some((change) => change.kind === 'profile place' && isAbout(key, change));
+  const told = withTheirs(places, accounts, isApart);
+  if (isSame(told, accounts)) return;
+  const changed = [...unsent.filter(({ kind }) => kind === 'places').map(({ of }) => of), ...FIXED_TYPES];
   const unsentFor = Object.fromEntries(changed.map((key) => [key, waitedSince(changedAt(key)).unsentFor]));
-  await askForOneDriver('user/saved-places', { body: { places, known: accounts, unsentFor } });
-  agreeOn(places);
+  await askForOneDriver('user/saved-places', { body: { places: told, known: accounts, unsentFor } });
+  agreeOn(told);
 }

@@ -3,7 +3,7 @@ import { isFixed } from '../../lib/home-and-work.ts';
 import { askWhether, type Meant } from '../../lib/saved-address.ts';
 import { findAddress } from '../find-address.ts';
 import { changeProfilePlace, type KeptPlace } from './fixed-places.ts';
-import { hasSharedPlaces, locatePlace, placesOnPhone, shareWithAccount } from './one-page-places.ts';
+import { locatePlace, placesOnPhone, shareWithAccount } from './one-page-places.ts';
 import { sendSoon } from './send-outbox.ts';
 
 /**
@@ -35,8 +35,8 @@ export function askWhich(place: KeptPlace, maybe: Meant[]): Meant | null {
  * its town the driver is asked when they want to go there.
  */
 export async function locateOwnPlaces(from: LatLng): Promise<void> {
-  // Until then the account may have some that this phone has never heard of.
-  if (!hasSharedPlaces()) await shareWithAccount().catch(() => {});
+  // Another phone or app may have saved one since.
+  await shareWithAccount().catch(() => {});
   for (const place of placesOnPhone()) {
     if (!isFixed(place.type) || !place.address || place.lat) continue;
     const [found] = await findAddress(place.address, from).catch(() => []);

@@ -4,7 +4,7 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { findAddress } from '../../browser/find-address.ts';
 import { kt2 } from '../../browser/kt2.ts';
-import type { SavedPlace } from '../../browser/records/one-page-places.ts';
+import type { SavedPlace } from '../../browser/records/one-page-lists.ts';
 import { askWhich, keepPosition } from '../../browser/records/place-position.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { own } from '../../lib/own.ts';

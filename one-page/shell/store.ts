@@ -1,24 +1,21 @@
 import { kt2 } from '../../browser/kt2.ts';
-import { PLACES_KEY, RECENT_KEY } from '../../browser/records/one-page-lists.ts';
-import { changePlaces, COPIES, type GivenPlace, listedPlaces, placesOnPhone, type SavedPlace } from '../../browser/records/one-page-places.ts';
-import { note } from '../../browser/records/outbox.ts';
+import { COPIES } from '../../browser/records/earlier-places.ts';
+import { type GivenPlace, readList, RECENT_KEY, type SavedPlace } from '../../browser/records/one-page-lists.ts';
+import { changePlaces, listedPlaces, placesOnPhone } from '../../browser/records/one-page-places.ts';
 import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PHOTO_KEY } from '../../lib/driver-profile.ts';
-import { FIXED_PLACES, FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
+import { FIXED_PLACES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
 
 /*
  * The driver's own small records. Nothing is held in memory, since other modules write some of them too, with fields of
  * their own.
  */
 const KEYS = {
-  places: PLACES_KEY,
   recent: RECENT_KEY,
   stats: 'kt_driving_stats',
   avatar: PHOTO_KEY,
   transport: 'kt_transport_mode',
-  migrated: 'kt_store_migrated_v1',
-  earlierPlaces: 'kt2_profile_saved_places_v1',
 } as const;
 
 export type RecentPlace = { name?: string; address?: string; lat?: number; lng?: number; ts?: number; useCount?: number };
@@ -53,11 +50,6 @@ export interface DriverStore {
 }
 
 const MOST_RECENT = 30;
-function readList<T>(key: string): T[] {
-  const stored = deviceStore.readJson<unknown>(key);
-  // One entry that is none must not cost the driver all others.
-  return Array.isArray(stored) ? stored.filter((item) => item && typeof item === 'object') : [];
-}
 
 const listeners: Record<Topic, Array<() => void>> = { places: [], recent: [], stats: [], avatar: [] };
 
@@ -132,45 +124,7 @@ function writeOrFail(key: string, text: string): void {
   if (!deviceStore.writeText(key, text)) throw new Error(`the device has no room for ${key}`);
 }
 
-/** Folds the places that earlier versions kept elsewhere into the list, once for each phone. */
-function migrate(): void {
-  if (deviceStore.readText(KEYS.migrated)) return;
-  const places = listedPlaces();
-  const known = new Set(places.map(({ type, name }) => `${type}::${(name ?? '').toLowerCase()}`));
-  const isNew = (type: string, name: string) => {
-    const key = `${type}::${name.toLowerCase()}`;
-    return !known.has(key) && Boolean(known.add(key));
-  };
-  for (const place of readList<SavedPlace>(KEYS.earlierPlaces)) {
-    const type = place.type || 'custom';
-    if (isNew(type, place.name ?? '')) places.push({ ...place, type });
-  }
-  for (const type of FIXED_TYPES) {
-    const { icon, name } = FIXED_PLACES[type];
-    const given = deviceStore.readJson<GivenPlace>(COPIES[type]);
-    if (!given || !isNew(type, given.name || name)) continue;
-    const place: SavedPlace = {
-      id: type,
-      type,
-      icon,
-      name: given.name || name,
-      address: given.address || given.place_name || '',
-      lat: given.lat || given.center?.[1] || null,
-      lng: given.lng || given.center?.[0] || null,
-    };
-    if (type === 'home') places.unshift(place);
-    else places.push(place);
-  }
-  // A full device gets another chance.
-  if (!deviceStore.writeJson(KEYS.places, places)) return;
-  // Nobody knows when the driver saved them.
-  if (places.length) note('places', 'places');
-  deviceStore.writeText(KEYS.migrated, '1');
-  console.log('[Store] Migration complete —', places.length);
-}
-
 export function installStore(): void {
-  migrate();
   const store: DriverStore = {
     getPlaces: placesOnPhone,
     getHome: () => placeOfType('home'),
