@@ -81,7 +81,7 @@ test('a phone that a new password has signed out leads nobody home, and one with
   const { setHome, store } = await slowPhone();
   setHome('472 Willow Court, Marlport');
   store('kt_user_profile', '{"signedIn":true}');
-  await expect(ownPlace('home')).rejects.toThrow('signed out');
+  expect(await ownPlace('home')).toBeNull();
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
   expect(await ownPlace('home')).toMatchObject({ address: '472 Willow Court, Marlport' });
 });

@@ -106,8 +106,10 @@ export async function ownPlace(type: FixedPlace): Promise<KeptPlace | null> {
     setTimeout(reject, waitMs, new Error('no answer in time'));
     shareWithAccount(take, resolve).catch(reject);
   }).catch((error: unknown) => {
-    // Without an answer the phone's own leads there all the same, but nobody who has found a lost phone.
-    if (!isTheirs || !placeIn(own)) throw error;
+    // Who has found a lost phone is told of none.
+    if (!isTheirs) return [];
+    // Without an answer the phone's own leads there all the same.
+    if (!placeIn(own)) throw error;
     return own;
   });
   const place = placeIn(places);

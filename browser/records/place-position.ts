@@ -23,6 +23,9 @@ export async function keepPosition(place: KeptPlace, { lat, lng, written }: Mean
   }
 }
 
+/** Who comes by such a street may live in the next town's, so without its town the driver is asked when they want to go there. */
+export const needsNoQuestion = ({ isSure, isTownWritten }: Meant): boolean => isSure && isTownWritten;
+
 /** Asks which one it is, on a page that is looked at; null when it is none of them. */
 export function askWhich(place: KeptPlace, maybe: Meant[]): Meant | null {
   const found = maybe.find((one) => confirm(askWhether(place.name || place.label || 'it', one)));
@@ -30,16 +33,13 @@ export function askWhich(place: KeptPlace, maybe: Meant[]): Meant | null {
   return found ?? null;
 }
 
-/**
- * Looks up Home and Work where only the address is known. Who comes by such a street may live in the next town's, so without
- * its town the driver is asked when they want to go there.
- */
+/** Looks up Home and Work where only the address is known. Rejects when nobody has answered. */
 export async function locateOwnPlaces(from: LatLng): Promise<void> {
   // Another phone or app may have saved one since.
-  await shareWithAccount().catch(() => {});
+  await shareWithAccount();
   for (const place of placesOnPhone()) {
     if (!isFixed(place.type) || !place.address || place.lat) continue;
-    const [found] = await findAddress(place.address, from).catch(() => []);
-    if (found?.isSure && found.isTownWritten) await keepPosition(place, found);
+    const [found] = await findAddress(place.address, from);
+    if (found && needsNoQuestion(found)) await keepPosition(place, found);
   }
 }

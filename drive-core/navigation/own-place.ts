@@ -1,6 +1,6 @@
 import { findAddress } from '../../browser/find-address.ts';
 import { type KeptPlace, ownPlace } from '../../browser/records/fixed-places.ts';
-import { keepPosition } from '../../browser/records/place-position.ts';
+import { keepPosition, needsNoQuestion } from '../../browser/records/place-position.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { askWhether, type Meant } from '../../lib/saved-address.ts';
 import type { DriveDestination } from '../state/route.ts';
@@ -45,7 +45,8 @@ export async function findOwn(type: Own, at: LatLng): Promise<DriveDestination |
   const found = maybe[number];
   if (!found) return [`Can't find ${place.address} from here`, `Check your ${type} address in your places.`];
   const dest = { lat: found.lat, lng: found.lng, name };
-  questions.set(dest, { text: askWhether(name, found), place, found, number });
+  if (needsNoQuestion(found)) void keepPosition(place, found);
+  else questions.set(dest, { text: askWhether(name, found), place, found, number });
   return dest;
 }
 

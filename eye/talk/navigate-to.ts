@@ -2,7 +2,7 @@ import { kt2 } from '../../browser/kt2.ts';
 import { isConnected } from '../../browser/page/leave-page.ts';
 import { findAddress } from '../../browser/find-address.ts';
 import { ownPlace } from '../../browser/records/fixed-places.ts';
-import { keepPosition } from '../../browser/records/place-position.ts';
+import { keepPosition, needsNoQuestion } from '../../browser/records/place-position.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { clearMatch } from '../../lib/clear-match.ts';
 import { isFarAway } from '../../lib/far-away.ts';
@@ -21,6 +21,8 @@ import { readDestination, writtenAddress } from './spoken-address.ts';
 const SEARCH_AFTER_MS = 300;
 /** Longer than any line that announces it. */
 const LEAVE_AT_LATEST_MS = 6000;
+/** A driver who hears nothing says it again. */
+const SILENT_AT_MOST_MS = 500;
 const SHORT = 30;
 const NO_GPS = 'Waiting for GPS. Try again in a moment.';
 
@@ -132,11 +134,19 @@ async function goTo(destination: string | undefined, isWanted: () => boolean, pl
   }
   try {
     if (place) return await start(place, isWanted);
-    const saved = await savedNamed(text, (found) => (isAsked ? offerSearch('', text, found) : void lead(found.name, found)), isWanted);
+    let isTold = false;
+    const tellSearch = () => {
+      if (isTold || !isWanted()) return;
+      isTold = true;
+      tell(`Searching for ${text}.`);
+      toast(`🧿 Locating: ${text.slice(0, SHORT)}`);
+    };
+    const silent = setTimeout(tellSearch, SILENT_AT_MOST_MS);
+    const onFound = (found: Destination) => (isAsked ? offerSearch('', text, found) : void lead(found.name, found));
+    const saved = await savedNamed(text, onFound, isWanted).finally(() => clearTimeout(silent));
     if (!isWanted()) return GIVEN_UP;
     if (saved === null) return failed('no saved place');
-    tell(`Searching for ${text}.`);
-    toast(`🧿 Locating: ${text.slice(0, SHORT)}`);
+    tellSearch();
     const found = saved ?? (await findPlace(text));
     if (!isWanted()) return GIVEN_UP;
     if (found === 'none') {
@@ -232,7 +242,10 @@ async function savedNamed(text: string, onFound: (place: Destination) => void, i
   if (!isWanted()) return null;
   if (!here?.lat) tell(NO_GPS);
   else if (!maybe.length) offerSearch(`I could not find ${address}.`, address);
-  else {
+  else if (needsNoQuestion(maybe[0]!)) {
+    void keepPosition(place, maybe[0]!);
+    return { name, lat: maybe[0]!.lat, lng: maybe[0]!.lng, address };
+  } else {
     askWhich(name, maybe, (one) => {
       void keepPosition(place, one);
       onFound({ name, lat: one.lat, lng: one.lng, address });

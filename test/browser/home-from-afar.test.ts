@@ -44,6 +44,16 @@ test('a home saved by its address leads to the true one from far away, on both m
   await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
   await hears(app, /^Starting route to Home\./);
   expect(kmFromHome(await app.page.evaluate(() => window.KT2!.routeGet!().destination!))).toBe(0);
+
+  // Without an answer of the backend the phone knows the way.
+  await app.page.route('**/user/profile', () => {});
+  await app.pass(10);
+  app.heard.length = 0;
+  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
+  await app.pass(1);
+  await hears(app, /^Searching for home\.$/);
+  await app.pass(2);
+  await hears(app, /^Starting route to Home\./);
 });
 
 test('a home that nobody has located is asked about, and only a yes leads there and is kept', async ({ app }) => {
@@ -58,6 +68,7 @@ test('a home that nobody has located is asked about, and only a yes leads there 
   await hears(app, /^Check your Home address in Saved Places\.$/);
   expect(await app.page.evaluate(() => window.KT2!.routeGet!().active)).toBeFalsy();
 
+  await post(app, '/saved-places/save', { place: { type: 'home', label: 'Home', address: '472 Willow Court' } });
   await app.drive(standAt(HOME, 2));
   await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
   await hears(app, /^Is Home at 472 Willow Court, Marlport, \d+ feet away\?$/);
@@ -66,14 +77,22 @@ test('a home that nobody has located is asked about, and only a yes leads there 
   await app.phone.say('yes');
   await hears(app, /^Starting route to Home\./);
   await app.until(async () => kmFromHome(await keptHome(app)) === 0);
+
+  // With its town, and near enough, it can be no other.
+  await post(app, '/saved-places/save', { place: { type: 'home', label: 'Home', address: `${ADDRESS} ` } });
+  app.heard.length = 0;
+  await app.page.evaluate(() => void window.KT2!.eyeNavigateTo!('home'));
+  await hears(app, /^Starting route to Home\./);
+  expect(app.heard.filter(({ text }) => text.startsWith('Is Home'))).toEqual([]);
 });
 
 test('a home that was saved before the phone knew where it was is found once it does, and nobody is asked', async ({ app }) => {
   await app.store('kt_device_id', DRIVER);
   await post(app, '/saved-places/save', { place: { type: 'home', label: 'Home', address: ADDRESS } });
   await post(app, '/saved-places/save', { place: { type: 'work', label: 'Work', address: '472 Willow Court' } });
+  await app.page.route('**/search/suggest?*', (route) => route.abort(), { times: 1 });
   await app.open('/kt');
-  await app.drive(standAt(pointAt(HOME.lat, HOME.lng, 0, 800), 2));
+  await app.drive(standAt(pointAt(HOME.lat, HOME.lng, 0, 800), 35));
   await app.until(async () => (await keptHome(app)).lat && kmFromHome(await keptHome(app)) === 0);
   expect(app.dialogs.texts).toEqual([]);
   // Who comes by such a street may work in another town's.
