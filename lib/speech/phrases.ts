@@ -1,11 +1,11 @@
 import { PLACES } from './words/places.ts';
 import { ROAD } from './words/road.ts';
 import { SPEAKING } from './words/speaking.ts';
-import { ELSEWHERE, TRAFFIC_STOP } from './words/traffic-stop.ts';
+import { TRAFFIC_STOP } from './words/traffic-stop.ts';
 import { TROUBLE } from './words/trouble.ts';
 
 /** Words by what they are. A row may name others: {we}. */
-const KINDS = { ...SPEAKING, ...PLACES, ...ROAD, ...TROUBLE, ...TRAFFIC_STOP, ...ELSEWHERE };
+const KINDS = { ...SPEAKING, ...PLACES, ...ROAD, ...TROUBLE, ...TRAFFIC_STOP };
 export type Kind = keyof typeof KINDS;
 export const listed = (words: string): string[] => words.trim().split(/,\s+/);
 

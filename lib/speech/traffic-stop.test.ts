@@ -85,6 +85,19 @@ test.each([
   ["someone's following me, call the police", false],
   ['the ambulance behind me has its siren on', false],
   ['can a cop pull you over for that', false],
+  ["take me to the sheriff's office I need to get my license back", false],
+  ['report police behind me', false],
+  ['my dad is a police officer and he wants me to drive slower', false],
+  ['the officer at the bank wants my id', false],
+  ["buckle up or we'll get pulled over", false],
+  ["there's a patrol car behind me but it's turning off", false],
+  ['the sheriff is walking up to the car in front of me', false],
+  ['we are stopped by the police on highway 5', true],
+  ['the cops are pointing a gun at me', true],
+  ["this officer won't let me go", true],
+  ["I'm at a police checkpoint", true],
+  ['the officer told me to wait in the car', true],
+  ['trooper behind', true],
 ])('%s', (said, isStopped) => {
   expect(isBeingStopped(readSentence(said))).toBe(isStopped);
 });

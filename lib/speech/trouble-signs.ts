@@ -113,11 +113,11 @@ export function signsIn(text: string): Signs {
 
   const denied = words.where('not').map(({ from }) => from);
   /** A row is said from one of its steps on, behind the words that were its beginning. */
-  const goesOn = (row: Row, step: number, at: number): boolean => {
+  const goesOn = (row: Row, step: number, at: number, last = ''): boolean => {
     if (step === row.length) return true;
     const before = row[step - 1] ?? [];
     const isDenial = (names: string[]) => names.some((name) => DENIALS.includes(name));
-    const apart = before.some((name) => name in MARKS) && !isDenial(before) ? 0 : APART;
+    const apart = last in MARKS && !isDenial(before) ? 0 : APART;
     return row[step]!.some((name) =>
       words.where(name).some(({ from, to }) => {
         const isNear = from <= at + apart || (step === 1 && words.joins.some((join) => join > at && from >= join && from <= join + apart));
@@ -126,7 +126,7 @@ export function signsIn(text: string): Signs {
         if (isDenial(before) && stems.slice(at, from).includes('i')) return false;
         // "He is not hurt"
         if (!isDenial([name]) && !isDenial(before) && denied.some((not) => not >= (step ? at : from) && not <= from)) return false;
-        return goesOn(row, step + 1, to);
+        return goesOn(row, step + 1, to, name);
       }),
     );
   };

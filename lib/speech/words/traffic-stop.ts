@@ -1,67 +1,50 @@
-/** What people say whom the police are stopping. As in trouble, one form of each word is enough. */
+/** What people say whom the police are stopping, and others who name the police. As in trouble, one form of each word is enough. */
 export const TRAFFIC_STOP = {
   police: `
-    police, cop, cops, policeman, policewoman, policemen, officer, officers, trooper, troopers, statie, sheriff, deputy, constable, marshal, bobby,
-    copper, mountie, highway patrol, patrol car, patrolman, squad car, cruiser, smokey, five o, 5 o, 5 0, po po, popo, fuzz, feds, old bill,
-    the law, checkpoint, roadblock, uniform, badge, park ranger, gendarme, carabinieri`,
+    police, cop, policeman, policewoman, policemen, officer, trooper, statie, sheriff, deputy, constable, marshal, copper, mountie, highway patrol,
+    patrol car, patrolman, squad car, cruiser, smokey, five o, 5 o, 5 0, po po, popo, fuzz, fed, old bill, ranger, gendarme, carabinieri`,
   /** As they are named afterwards, too. */
   they: `{police}, he, she, they`,
   /** What they switch on behind somebody. */
-  beacon: `
-    siren, cherry, berry, blue light, light behind me, light behind us, light on behind, flash blue, flash red, blue and red, red and blue,
-    blues and twos`,
+  beacon: `siren, cherry, berry, blue light, flash light, light flash, flash blue, flash red, blue and red, red and blue, blues and twos`,
   mirror: `mirror, rear view, rearview`,
   /** Nobody else does these to a driver, … */
-  halts: `
-    pull, stop, halt, flag, wave over, wave down, wave in, light up, lit up, chase, detain, arrest, cuff, handcuff, nab, bust, box in, block,
-    cut off, cite, question, escort, follow, tail, trail, flash, come for`,
-  /** They wave at anybody. */
-  signals: `wave me, wave us, signal me, signal us, motion me, motion us, direct me, direct us`,
+  arrests: `detain, arrest, handcuff, cuff, light up, lit up, frisk`,
   /** … and others do these as well. */
-  bothers: `tell, want, ask, make, made, search, check, take, took, talk to, give, gave, write, wrote, put`,
-  /** They tell them to do something, … */
+  halts: `
+    {arrests}, pull, stop, halt, flag, wave, signal, motion, chase, nab, bust, box in, block, cut off, cite, question, search, escort, follow, tail,
+    trail, flash, come after, surround, hold, yell at, shout at`,
+  /** They tell a driver to do something, … */
   bids: `tell, told, want, order, signal, motion, gesture, point, wave, direct, ask, yell, shout, make, made, say, said, need, force, try, get`,
+  halting: `pull over, step out, get out car`,
   obeys: `
-    pull over, pull in, pull up, stop, halt, get out, step out, come out, stay in, stay put, roll down, wind down, turn off, switch off, engine,
-    hand over, hand him, blow, shoulder, curb, kerb, side of road, off road, hand on, hand up, follow him, look in, look inside, sit, leave, search`,
+    {halting}, pull in, pull up, stop, halt, get out, come out, stay, wait, roll down, wind down, turn off, switch off, engine, hand over,
+    hand him, blow, shoulder, curb, kerb, side of road, off road, hand on, hand up, follow him, follow them, open, sit, search`,
   /** … ask for something, … */
-  asksFor: `want, need, ask, take, took, check, run, see, get, hand, look, reach, find, where`,
-  papers: `license, licence, registration, insurance, id, papers, document, plate, trunk, boot, key, word`,
-  /** … come to the car … */
-  walksUp: `come, came, walk, stand, knock, tap, approach, head, lean, at, outside`,
-  atCar: `window, door, car, mine side, side, up, over, here, back, glass, truck, van`,
-  /** … and talk. */
-  deals: `ask where, ask if, shine, knock, know where, know if, angry, rude`,
+  asksFor: `want, need, ask, take, took, check, run, see, hold, look at`,
+  licence: `license, licence, registration, proof of insurance`,
+  papers: `{licence}, insurance, id, papers, document, plate, trunk, boot, key`,
+  /** … and come to the car. */
+  walksUp: `come, came, walk, stand, knock, tap, approach, head, lean, at, shine, get out`,
+  atCar: `window, door, side, up, over, here, back, glass`,
   /** What they drive close to. */
-  rear: `me, us, tail, bumper, back, backside`,
-};
+  rear: `me, us, tail, bumper, back, rear`,
+  /** They hold it on somebody. */
+  aims: `gun, weapon, taser, spotlight, flashlight, light, siren`,
+  /** "He says I was …" */
+  offence: `speed, drunk, drink, drank, swerve, fast, eighty, ninety, tail light, taillight, red light, stop sign, do`,
+  checkpoint: `checkpoint, roadblock, traffic stop, police stop`,
 
-/** What puts a stop elsewhere, word for word. */
-export const ELSEWHERE = {
-  /** It is only thought of, or a warning, … */
-  supposed: `
-    imagine, pretend, remember, almost got, nearly got, thought i was, would stop, would pull, will stop, will pull, you will, you are going to,
-    before i, before we, i bet, do you think, like you are, sounds like a, of being, of getting, about being, about getting, hate being,
-    hate getting, hate to`,
-  /** … wondered about, … */
-  wondered: `is it legal, is it illegal, is it true, how long, what is that, did you hear, did you see`,
-  /** … played, … */
-  medium: `movie, film, show, episode, series, podcast, book, novel, story, song, news, radio, game, video, documentary`,
-  performed: `on tv, on youtube, the one where, dream, dreamed, play`,
-  /** … from another day, or over, … */
-  bygone: `
-    {anotherDay}, yesterday, last time, the time a, years ago, months ago, weeks ago, days ago, in my day, used to, is gone, has gone, are gone,
-    turned off, turns off, gave up, stopped following, stopped chasing, gave me a, got a ticket, a warning, let me go, let me off, let us go,
-    let us off, are late we got, am late i got, no fun`,
-  /** … or somebody else's: other lights, other cars, other places of the police. */
-  others: `
-    ambulance, paramedics, fire truck, fire engine, tow truck, school bus, brake lights, street lights, are annoying, are blinding, are so, are too,
-    not a cop, not the police, police station, police department, police report, call the police, call the cops, call police, called the police,
-    called the cops, pulled into, pulled from, pulled apart, pulled out, pulled away, pulled aside, pulled a, pulled up next, pulled up beside,
-    me through, us through, me around, us around, on their way, to let, to warn, directions`,
-  /** These are about another time or place only where nothing happens now. */
-  recounted: `
-    there was, there were, showed, sent, got my, ago, once, twice, never, always, ever, the other day, this morning, back in, was pulled,
-    was pulling, was stopped, was stopping, was behind, was following, was on my {rear}, was getting, were pulled, were stopped, were behind, saw,
-    had, went, came, drove, wanted, over on my, over on our, over on the way, during, ahead, median, other side, someone, somebody, people`,
+  /** Whoever names these speaks of no stop: other places and times of the police, … */
+  office: `station, department, report, office, academy, headquarters, precinct, scanner, dog`,
+  indoors: `bank, gate, desk, airport, school, mall, store, party, court, courthouse, work, church, library, hospital, dinner, lunch, barbecue`,
+  kin: `{relative}, neighbor, neighbour, cousin, boss, ex, mum`,
+  /** … police that are busy with others, … */
+  leaves: `
+    turn off, pass, leave, left, give up, gave up, drive by, drive off, go by, fly by, flew by, race by, pull away, pull out, pull into,
+    pull apart, lose, lost, let go, let me go, let me off, let us go, let us off, stop follow, stop chase, go around`,
+  otherSirens: `ambulance, paramedic, fire truck, fire engine, firetruck, school bus`,
+  glaring: `bright, annoy, blind, high beam, headlight`,
+  /** … or a story. */
+  medium: `movie, film, show, episode, series, podcast, book, novel, story, song, news, radio, game, video, documentary, tv, youtube`,
 };
