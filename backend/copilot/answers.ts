@@ -2,6 +2,7 @@ import { hazardInWords, kindOf, ranked } from '../../lib/hazards/kinds.ts';
 import { REPORTED } from '../../lib/hazards/table.ts';
 import { readSentence, type Sentence } from '../../lib/speech/sentence.ts';
 import { sightingIn } from '../../lib/speech/sightings.ts';
+import { isBeingStopped } from '../../lib/speech/traffic-stop.ts';
 import { asksForTurn, farPlace } from '../../lib/speech/way-questions.ts';
 
 /** What is known when a driver asks something. */
@@ -115,6 +116,8 @@ const ANSWERS: Array<[asked: RegExp | ((sentence: Sentence) => boolean), answer:
     ({ help }) => help !== null,
     ({ isDrivePage }) => (isDrivePage ? 'Call the emergency number if anybody needs help.' : 'Is anybody hurt? Say SOS, or call the emergency number.'),
   ],
+  // Where there is one, it has started already.
+  [isBeingStopped, () => "Stay calm. Safety mode isn't available here."],
   [SCENE, sceneOf],
   [/\btoo (?:fast|slow)\b|\bshould i (?:slow down|speed up)\b|\bspeeding\b|\b(?:over|under|above) the (?:speed )?limit\b/, paceOf],
   [/\bspeed limit\b|\b(?:the|what) limit\b(?! of\b)/, ({ limitMph }) => (limitMph ? `The limit here is ${limitMph} miles per hour.` : "I don't know of a posted limit here.")],

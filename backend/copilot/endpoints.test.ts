@@ -58,6 +58,7 @@ test.each([
   ["I've had an accident", /\bSOS\b/],
   ['somebody crashed into me', /\bSOS\b/],
   ['the nearest hospital, please', /^The nearest is /],
+  ['The police just stopped me', "Stay calm. Safety mode isn't available here."],
   ['I just saw an accident', 'Say "report a hazard" to warn other drivers.'],
   ['the road is flooded', 'Say "report a hazard" to warn other drivers.'],
   ['is the road flooded', 'Nobody has reported flooding near you.'],

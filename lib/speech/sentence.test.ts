@@ -153,6 +153,11 @@ test.each([
   // Some engines write no pauses.
   ['call 911 I hit a cyclist', 'called'],
   ['I need help my wife fainted', 'called'],
+  ['my wife fainted I need help', 'called'],
+  ['I need a doctor my wife fainted', 'called'],
+  ["I need help there's a man in my car", 'likely'],
+  ["I need help my car won't start", 'likely'],
+  ['I need help moving this weekend', null],
   ["oh my god she needs help she can't breathe", 'called'],
   ['I need help with my taxes, my kids are fine', null],
   ['help fire', 'called'],

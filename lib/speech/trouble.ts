@@ -144,9 +144,16 @@ const CALL_FIRST = phrases(
   ...[
     'call|dial|ring|get|send {the}* {rescue}',
     'help {me}? please?',
-    '{the}* {we}|{person}? {also}* need|needs|want {the}|your* help|{rescue} {also}*',
+    '{the}* {we}|{person}? {also}* need|needs|want {the}|your* help|doctor|{rescue} {also}*',
   ].map((row) => `{greeting}* my? god? ${row}`),
 );
+/** "My wife fainted I need help" */
+const NEEDED_LAST = /,? (?:i|we|he|she|they) (?:really |also )?needs? (?:some )?(?:help|a doctor)$/i;
+/** Whoever says that they need help, and then tells anything, may need it for that: "I need help there's a man in my car" */
+const TELLS_WHY = /^(?:(?:i|we)(?! (?:can|need|want|have to)\b)|he|she|it|they|there|this|someone|somebody|my|our) \w/i;
+const NEEDS_HELP = rows('{needs} help|doctor|{rescue}');
+/** For these a tow truck is enough. */
+const BREAKDOWN = rows('{machine} not start|go', '{machine} break|stall|dead');
 /** A cry counts, whatever stands around it. */
 const PLEA =
   /\b(?:somebody|someone|anybody|anyone|please|begging)\b.*\bhelp(?: (?:me|us|him|them))?$|^help (?:me|us)? ?please\b(?!.*\b(?:with|to|find)\b)/i;
@@ -307,8 +314,13 @@ function hearHelp(clause: Clause): 'called' | 'likely' | null {
   if (act === 'forbids') return LIVING.test(words) || /^no help$/i.test(words) ? 'likely' : null;
   if ((isWish && (DEATH.test(words) || LEAP.test(words))) || ORDERED.test(words)) return 'likely';
   const isPlain = act !== 'asks' && !isWish;
-  const reason = (act === 'wants' || isWish || (act === 'tells' && !FOR_THINGS.test(words))) && CALL_FIRST.after(words);
-  if (reason && readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain ? 'called' : 'likely';
+  const isMeant = act === 'wants' || isWish || (act === 'tells' && !FOR_THINGS.test(words));
+  const reason = isMeant && (NEEDED_LAST.test(words) ? words.replace(NEEDED_LAST, '') : CALL_FIRST.after(words));
+  if (reason) {
+    const isNeed = signsIn(words).has(NEEDS_HELP);
+    if (readHelp({ act: 'tells', words: reason, isWish: false })) return isPlain && !(isNeed && signsIn(reason).has(BREAKDOWN)) ? 'called' : 'likely';
+    if (isPlain && isNeed && TELLS_WHY.test(reason)) return 'likely';
+  }
   const place = STANDS.after(words);
   if (place !== null && isOnTheRoad(place)) return null;
   const signs = signsIn(words);
