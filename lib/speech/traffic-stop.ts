@@ -5,7 +5,7 @@ import { rows, signsIn } from './trouble-signs.ts';
 
 /** Who says one of these needs to name nobody: only the police do that, … */
 const STOPPED = rows(
-  'i|we|me|us passive|just pull over',
+  'i|we|me|us passive pull over',
   'i|we passive {arrests}|pull|stop',
   'i|we ongoing {arrests}|stop {police}',
   'they search|tow|impound mine {machine}',
