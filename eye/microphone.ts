@@ -29,6 +29,10 @@ const STOP_RECORDING =
 
 type IsAnswer = ReturnType<typeof answersTo>;
 
+/** The phone has no ear, or the driver has kept it from us. */
+let isDeaf = false;
+export const isHeard = (): boolean => !isDeaf;
+
 let session: { isWanted: boolean; end: () => void } | null = null;
 
 /** The driver's tap: the Eye listens, or no longer does. */
@@ -58,6 +62,7 @@ function stopListening(): void {
 
 function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = () => false): void {
   if (!canListen()) {
+    isDeaf = true;
     show('Voice not supported', NO_ENGINE_MS);
     askInWriting(takeTyped);
     return;
@@ -129,6 +134,7 @@ function listenTo(isWanted: boolean, isOpen = () => true, isAnswer: IsAnswer = (
       },
       onEnd(error) {
         mine.end();
+        isDeaf = error === 'not-allowed' || error === 'service-not-allowed' || error === 'audio-capture';
         if (begun) takeHeard(begun);
         else if (mine.isWanted) explain(error);
       },

@@ -1,4 +1,14 @@
+import { kt2 } from '../kt2.ts';
 import { deviceStore } from '../storage.ts';
+
+declare module '../kt2.ts' {
+  interface KT2 {
+    /** Only what is still tried can be called off; a sent alert is forgotten after two minutes, or once its place is known. */
+    sosOut?: () => 'sending' | 'trying' | 'sent' | null;
+    /** What is out stays out, but nothing more is tried. Gives what the driver is to hear. */
+    sosGiveUp?: () => string;
+  }
+}
 
 /** A call for help that isn't through, or doesn't tell yet where the driver is. Whichever page comes next goes on with it. */
 export interface OpenSos {
@@ -24,4 +34,7 @@ export function openSos(): OpenSos | null {
 }
 
 export const keepOpenSos = (open: OpenSos): void => void deviceStore.writeJson(KEY, open);
+/** What a spoken "cancel" can be about. */
+export const sosOut = () => kt2().sosOut?.() ?? null;
+
 export const closeSos = (): void => deviceStore.remove(KEY);

@@ -1,8 +1,11 @@
+import { kt2 } from '../../browser/kt2.ts';
+import { sosOut } from '../../browser/records/open-sos.ts';
 import { isCalledOff, isPlainYes } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { endsDrive, mayEndDrive } from '../../lib/speech/ending.ts';
 import { onlyPhrases, wholePhrases } from '../../lib/speech/phrases.ts';
 import { plainWords } from '../../lib/speech/plain-words.ts';
+import { callsOffSos, mayCallOffSos, wantsElse } from '../../lib/speech/sos-called-off.ts';
 import { placeOf, readSentence, type RouteWish, type Sentence } from '../../lib/speech/sentence.ts';
 import { stopQuestion, wantsStop } from '../../lib/speech/stops.ts';
 import { endDrive, SAME_WISH_MS, takeBackStart } from '../navigation/drive-control.ts';
@@ -262,6 +265,11 @@ function handle(said: string): boolean {
     attend({ heard, text });
     if (!text) return answer(greeting());
   }
+  const sos = sosOut();
+  if (sos && callsOffSos(heard)) {
+    answer(kt2().sosGiveUp!());
+    if (!wantsElse(heard)) return true;
+  }
   // Somebody in trouble needs more than a way.
   if (readSentence(heard).help) return false;
   const isMeant = isWoken || handsFree.isArmed();
@@ -276,6 +284,7 @@ function handle(said: string): boolean {
   // A "no" may also be said to a child, unless the driver has been asked something.
   const isAsked = drive.voiceRouteDest !== undefined && questionAbout(drive.voiceRouteDest) !== undefined;
   if ((isWoken || isAsked) && isCalledOff(text) && callOff()) return true;
+  if (sos === 'trying' && mayCallOffSos(text)) return answer(kt2().sosGiveUp!());
   const intent = INTENTS.find(([asks]) => asks(text));
   return intent ? intent[1](text) : false;
 }

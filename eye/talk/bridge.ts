@@ -1,12 +1,14 @@
 import { kt2 } from '../../browser/kt2.ts';
+import { sosOut } from '../../browser/records/open-sos.ts';
 import { answerQuestion, dropQuestion } from '../question.ts';
 import { asOneRequest, joinRequest } from '../request.ts';
 import { isCalledOff, isFalseAlarm } from '../../lib/speech/answers.ts';
 import { corrected } from '../../lib/speech/correction.ts';
 import { dictated } from '../../lib/speech/dictation.ts';
+import { callsOffSos, mayCallOffSos, wantsElse } from '../../lib/speech/sos-called-off.ts';
 import { withoutWakeWords } from '../../lib/speech/wake-words.ts';
 import { isSosFailed, isSosStarting } from '../shown.ts';
-import { giveUpWay } from './navigate-to.ts';
+import { giveUpWay, hasJustSetOut } from './navigate-to.ts';
 import { readRequest } from './read-request.ts';
 import { cancelSos } from './spoken-sos.ts';
 
@@ -17,7 +19,8 @@ const CORE_FIRST =
 const BEGINS_ANEW =
   /^\W*(?:(?:no|oh|actually|wait|ok|okay)\W+)*(?:never ?mind|(?:cancel|forget) (?:that|it))\b\W+(?!(?:the|that|him|her|them|about|if|how|please|korvel)\b)(?=\w)/i;
 
-const ABOUT_SOS = /\b(?:sos|alarm|alert|emergency|mistake)\b/i;
+/** Messages that are being read, or a way that has just begun, are nearer than an SOS that is still tried. */
+const isElseMeant = () => Boolean(window.KTEye?.isReading?.() || (hasJustSetOut() && kt2().routeGet?.()?.active));
 
 /** Decides who answers a request: the capability core, the command router that was there before, or both. */
 export function installCommandBridge(): void {
@@ -46,17 +49,16 @@ export function installCommandBridge(): void {
   const eyeCommand = (said: unknown): boolean => {
     let text = corrected(String(said ?? '').trim());
     if (!text) return false;
-    const isTrying = shared.sosOut?.() === 'trying';
+    const out = sosOut();
     const takeBack = () => {
-      cancelSos();
-      joinRequest('router').answer('SOS cancelled.', { isVital: true });
+      joinRequest('router').answer(cancelSos(), { isVital: true });
       return true;
     };
-    if ((isSosStarting() || isSosFailed() || (isTrying && ABOUT_SOS.test(text))) && isFalseAlarm(text)) return takeBack();
-    if (shared.sosOut?.() && ABOUT_SOS.test(text) && isFalseAlarm(text)) {
-      shared.sosGiveUp?.();
-      joinRequest('router').answer("The SOS can't be called back. If nobody needs help, please call and say so.", { isVital: true });
-      return true;
+    const isJustRegretted = () => isFalseAlarm(text) && !wantsElse(text);
+    if (isSosStarting() ? isFalseAlarm(text) : out === 'sending' && isJustRegretted()) return takeBack();
+    if ((out || isSosFailed()) && callsOffSos(text)) {
+      takeBack();
+      if (!wantsElse(text)) return true;
     }
     // While an SOS is about to be sent, no word is about anything else.
     if (!isSosStarting() && ((isCalledOff(text) && shared.hazardPutAway?.()) || answerQuestion(text))) return true;
@@ -65,7 +67,7 @@ export function installCommandBridge(): void {
       return true;
     }
     // Whatever else was open is what they meant.
-    if (isTrying && isFalseAlarm(text)) return takeBack();
+    if (!isElseMeant() && ((out === 'trying' && mayCallOffSos(text)) || (isSosFailed() && isJustRegretted()))) return takeBack();
     if (BEGINS_ANEW.test(text)) {
       dropQuestion();
       giveUpWay();

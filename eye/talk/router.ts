@@ -1,5 +1,6 @@
 import { provide } from '../../browser/kt2.ts';
 import { kt2 } from '../../browser/kt2.ts';
+import { sosOut } from '../../browser/records/open-sos.ts';
 import { heardAs, isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readAnswer } from '../../lib/speech/answers.ts';
 import { mayNeedHelp } from '../../lib/speech/overheard.ts';
@@ -52,7 +53,7 @@ function helpFirst(said: string, sentence: Sentence, share: Share): boolean {
     share.finish();
     return true;
   }
-  if (kt2().sosOut?.() === 'sending') {
+  if (sosOut() === 'sending') {
     share.answer('Your SOS is being sent.', { isVital: true });
     return true;
   }

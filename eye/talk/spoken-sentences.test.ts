@@ -725,6 +725,40 @@ test('an SOS closes the question before it, and the next word is about that alon
   expect(events.filter((event) => event.startsWith('“'))).toEqual([]);
 });
 
+test.each<[out: 'sending' | 'trying' | 'sent', said: string, ...happens: string[]]>([
+  ['trying', 'cancel', 'SOS ends'],
+  ['trying', 'Korvel, cancel the SOS', 'SOS ends'],
+  ['trying', "we don't need help anymore", 'SOS ends'],
+  ['trying', 'cancel the SOS and take me to the hospital', 'SOS ends', '“Searching for the hospital.”'],
+  ['trying', 'never mind, take me to the hospital', '“Searching for the hospital.”', '“Found the hospital. Building your route now.”'],
+  ['trying', 'cancel route', 'navStopRoute', '“Route ended.”'],
+  ['trying', 'cancel navigation', 'navStopRoute', '“Route ended.”'],
+  ['trying', 'stop', '“Should I end the route?”'],
+  ['sending', 'stop', 'SOS ends'],
+  ['sending', 'no wait, never mind', 'SOS ends'],
+  ['sending', 'cancel route', 'navStopRoute', '“Route ended.”'],
+  ['sent', 'cancel', '“Should I end the route?”'],
+  ['sent', 'it was a false alarm', 'SOS ends'],
+])('while an SOS is out (%s) "%s" is about that only if it can mean nothing else', async (sosOut, said, ...happens) => {
+  provide(madeUp({ sosOut: () => sosOut, sosGiveUp: () => (note('SOS ends')(), 'Done.') }));
+  eyeCommand(said);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(events.filter((event) => event !== '“Done.”').slice(0, 2)).toEqual(happens);
+});
+
+test('"cancel" answers what is open before it ends an SOS that is still tried', () => {
+  provide(madeUp({ sosOut: () => 'trying', sosGiveUp: () => (note('SOS ends')(), 'Done.') }));
+  vi.stubGlobal('KTEye', { isReading: () => true, stopReading: note('stops reading') });
+  eyeCommand('cancel');
+  vi.stubGlobal('KTEye', {});
+  eyeCommand('I need gas');
+  eyeCommand('cancel');
+  expect(events[0]?.trim()).toBe('stops reading');
+  expect(events).not.toContain('SOS ends');
+  eyeCommand('cancel');
+  expect(events).toContain('SOS ends');
+});
+
 test.each([
   ['help me with this', HELP],
   ['home', '“Should I start a route home?”'],

@@ -5,7 +5,7 @@ import { isCalled, isOverheard } from '../../browser/voice/hearing.ts';
 import { isFalseAlarm, readHelpReply } from '../../lib/speech/answers.ts';
 import { LISTENS } from '../../lib/speech/echo.ts';
 import { readOverheardReply } from '../../lib/speech/overheard.ts';
-import { listenForAnswer } from '../microphone.ts';
+import { isHeard, listenForAnswer } from '../microphone.ts';
 import { dropQuestion } from '../question.ts';
 import { askWithCard } from '../question-card.ts';
 import type { Share } from '../request.ts';
@@ -38,8 +38,8 @@ export function offerHelp(share: Share, otherwise?: () => void): void {
   makeWay();
   const isForOthers = isOverheard();
   const read = (said: string) => (isForOthers && !isCalled() ? readOverheardReply : readHelpReply)(said);
-  if (isQuiet()) {
-    // Where nobody else must hear the phone, they read it.
+  if (isQuiet() || !isHeard()) {
+    // Where nobody else must hear the phone, or the phone can't hear them, they read it.
     askWithCard({ question: 'Do you need help? Should I start an SOS?', agree: '✓ SOS', decline: '✕ No', yes: startSos, no: () => otherwise?.(), read, isVital: true, isForEye: !isForOthers });
     share.finish();
     return;
@@ -61,11 +61,11 @@ export function startSos(): void {
   if (!say(STARTED, ['ktSpeakOnce', 'voiceSpeak', 'eyeSpeak'], { isUrgent: true })) noteSaid();
 }
 
-/** While it counts down, or is tried again. */
-export function cancelSos(): void {
+/** While it counts down, is tried again, or is out. Gives what the driver is to hear. */
+export function cancelSos(): string {
   const button = sosCancelButton();
-  if (button) button.click();
-  else kt2().sosGiveUp?.();
+  button?.click();
+  return (!button && kt2().sosGiveUp?.()) || 'SOS cancelled.';
 }
 
 export function installSpokenSos(): void {

@@ -134,6 +134,9 @@ const wordsOf = (said: string) =>
 /** The driver stops what is about to happen. A thank you doesn't. */
 export const isCalledOff = (said: string): boolean => callsOff(wordsOf(said));
 
+/** The same for what has begun, in words that are about nothing else: not "cancel the route". */
+export const isTakenBack = (said: string): boolean => callsFalse(wordsOf(said));
+
 /** What takes back whatever else is said with it, unless it is forbidden or about something else. */
 const TAKES_BACK = /\b(?:cancel(?! (?:aloud|(?:the|my|our|your|his|her) (?!sos|alarm|alert|call|emergency|countdown)))|false alarm)\b/i;
 const KEEPS =
@@ -152,8 +155,8 @@ export function isFalseAlarm(said: string): boolean {
   const words = wordsOf(said);
   if (KEEPS.test(plainWords(said)) || isCried(words)) return false;
   if (callsFalse(words)) return true;
-  const isTakenBack = TAKES_BACK.test(words) || (!INSISTS.test(words) && plainWords(said).split(NEXT_PART).some(takesBack));
-  return isTakenBack && !readSentence(said).help;
+  const isRegretted = TAKES_BACK.test(words) || (!INSISTS.test(words) && plainWords(said).split(NEXT_PART).some(takesBack));
+  return isRegretted && !readSentence(said).help;
 }
 
 /** "It's nothing, I only dropped my phone": a reason changes nothing, unless it is one to come. */

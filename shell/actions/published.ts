@@ -11,10 +11,6 @@ declare module '../../browser/kt2.ts' {
     setTransportMode?: (mode: string) => void;
     /** Its seconds count from when the driver has been told. */
     sosTrigger?: (isTold?: Promise<unknown>) => Promise<void>;
-    /** Only what is still tried can be called off; a sent alert is forgotten after two minutes. */
-    sosOut?: () => 'sending' | 'trying' | 'sent' | null;
-    /** What is out stays out, but nothing more is tried. */
-    sosGiveUp?: () => void;
     /** Where a saved place is of which only the words are known. */
     locatePlace?: (place: KeptPlace) => Promise<LatLng | null>;
     searchCancel?: () => void;

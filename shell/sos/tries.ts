@@ -1,9 +1,10 @@
+import { provide } from '../../browser/kt2.ts';
 import { whilePageLasts } from '../../browser/page/page-life.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { closeSos, isStillMeant, keepOpenSos, openSos, type OpenSos } from '../../browser/records/open-sos.ts';
 import { pause } from '../../lib/pause.ts';
 import { notify } from '../actions/app.ts';
-import { AGAIN_AFTER_MS, alertFromHere, type Outcome, send, tellsPlace } from './alert.ts';
+import { AGAIN_AFTER_MS, alertFromHere, type FirstTry, type Outcome, send, sendAlert, tellsPlace } from './alert.ts';
 import { closeNotices, showSign, tellFailure, tellShortly, tellUnplaced } from './notice.ts';
 
 const REMEMBERED_MS = 120_000;
@@ -11,9 +12,13 @@ const REMEMBERED_MS = 120_000;
 let followed: OpenSos | null = null;
 let calledOff: OpenSos | null = null;
 let sentAt = -Infinity;
+let endFirstTry: (() => void) | null = null;
 
-export const isTrying = (): boolean => followed?.isSent === false;
-export const isSentLately = (): boolean => Date.now() - sentAt < REMEMBERED_MS;
+function whatIsOut(): 'sending' | 'trying' | 'sent' | null {
+  if (endFirstTry) return 'sending';
+  if (followed) return followed.isSent ? 'sent' : 'trying';
+  return Date.now() - sentAt < REMEMBERED_MS ? 'sent' : null;
+}
 
 function forget(): void {
   followed = null;
@@ -21,21 +26,44 @@ function forget(): void {
 }
 
 export function endTries(): void {
+  calledOff = null;
   forget();
   closeNotices();
 }
 
 /** What is on its way may arrive all the same. */
-export function callOffTries(): void {
-  calledOff = followed;
+function callOff(): string {
+  const out = whatIsOut();
+  const call = followed;
   endTries();
+  calledOff = call;
+  endFirstTry?.();
+  return out === 'sent' ? "The SOS can't be called back. If nobody needs help, please call and say so." : 'SOS cancelled.';
 }
 
-const showTries = () =>
-  showSign(() => {
-    callOffTries();
-    notify('SOS cancelled.');
+const showTries = () => showSign(() => notify(callOff()));
+
+function noteArrival(call: OpenSos): void {
+  sentAt = Date.now();
+  if (calledOff === call && !call.isSent) tellShortly('The SOS was sent after all. If nobody needs help, please call and say so.');
+}
+
+/** Null when the driver calls it off meanwhile. */
+export async function tryFirst(call: OpenSos): Promise<FirstTry | null> {
+  let isWanted = true;
+  const sending = sendAlert(call.ts, () => isWanted);
+  const ending = new Promise<null>((resolve) => {
+    endFirstTry = () => {
+      isWanted = false;
+      calledOff = call;
+      resolve(null);
+    };
   });
+  const reply = await Promise.race([sending, ending]);
+  endFirstTry = null;
+  if (!reply) void sending.then(({ outcome }) => outcome === 'sent' && noteArrival(call));
+  return reply;
+}
 
 /** Tells the driver how a try went. Where a phone finds a signal again, or its place, the call goes out once more. */
 export function concludeTry(call: OpenSos, outcome: Outcome, isPlaced: boolean): void {
@@ -44,6 +72,8 @@ export function concludeTry(call: OpenSos, outcome: Outcome, isPlaced: boolean):
   if (outcome === 'sent') {
     sentAt = Date.now();
     call.isSent = true;
+    // The next page may open at once.
+    keepOpenSos(call);
   }
   if (outcome === 'unanswered' || (outcome === 'sent' && !isPlaced)) {
     if (!isKnown) void follow(call, AGAIN_AFTER_MS);
@@ -84,11 +114,12 @@ async function tryAgain(call: OpenSos, isOver: () => boolean): Promise<void> {
   if (call.isSent && !isPlaced) return;
   const outcome = await send(alert);
   if (!isOver()) concludeTry(call, outcome, isPlaced);
-  else if (outcome === 'sent' && calledOff === call) tellShortly('The SOS was sent after all. If nobody needs help, please call and say so.');
+  else if (outcome === 'sent') noteArrival(call);
 }
 
 /** A call for help outlives the page on which it was made: the way to a hospital may begin on another. */
 export function resumeSos(): void {
+  provide({ sosOut: whatIsOut, sosGiveUp: callOff });
   const call = openSos();
   if (!call) return;
   whenReady(() => {

@@ -2,17 +2,13 @@ import { html, render } from 'lit-html';
 import { byId } from '../../browser/dom.ts';
 import { kt2, provide } from '../../browser/kt2.ts';
 import { keepPage } from '../../browser/page/leave-page.ts';
-import { closeSos, keepOpenSos, type OpenSos } from '../../browser/records/open-sos.ts';
+import { keepOpenSos, type OpenSos } from '../../browser/records/open-sos.ts';
 import { endNotice, notify } from '../actions/app.ts';
-import { sendAlert } from './alert.ts';
 import './countdown.css';
-import { callOffTries, concludeTry, endTries, isSentLately, isTrying } from './tries.ts';
+import { concludeTry, endTries, tryFirst } from './tries.ts';
 
 const COUNT_FROM = 5;
 const SENDING_SHOWN_MS = 1500;
-
-let isSending = false;
-let isGivenUp = false;
 
 /** Read out as it opens, with the focus on its first control; Escape and the phone's Back do what its last button does. */
 function addOverlay(id: string, content: unknown, onDismiss: () => void): HTMLElement {
@@ -78,16 +74,13 @@ async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
   tellSending();
   // Notices go by themselves, and without one it would look as if nothing happened.
   const telling = setInterval(tellSending, SENDING_SHOWN_MS);
-  isSending = true;
-  isGivenUp = false;
-  const { outcome, isPlaced } = await sendAlert(call.ts).finally(() => {
-    isSending = false;
+  const reply = await tryFirst(call).finally(() => {
     clearInterval(telling);
     endNotice();
   });
   kt2().intersectionFlagIncident?.();
-  if (isGivenUp && outcome !== 'sent') closeSos();
-  else concludeTry(call, outcome, isPlaced);
+  if (reply) concludeTry(call, reply.outcome, reply.isPlaced);
+  else notify('SOS cancelled.');
 }
 
 let running: Promise<void> | null = null;
@@ -103,15 +96,6 @@ function sosTrigger(isTold?: Promise<unknown>): Promise<void> {
   return running;
 }
 
-function giveUp(): void {
-  if (isSending) isGivenUp = true;
-  else callOffTries();
-}
-
 export function installSos(): void {
-  provide({
-    sosTrigger,
-    sosGiveUp: giveUp,
-    sosOut: () => (isSending ? 'sending' : isTrying() ? 'trying' : isSentLately() ? 'sent' : null),
-  });
+  provide({ sosTrigger });
 }

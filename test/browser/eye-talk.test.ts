@@ -278,6 +278,18 @@ test('without the command entry the page chats by itself, and hands a destinatio
   expect(await app.stored('kt_pending_voice_destination')).toMatchObject({ q: 'coffee', ...HERE, mode: 'fastest' });
 });
 
+test.for(['microphone', 'recogniser'] as const)('whoever types that they are in need, on a phone without its %s, answers by a tap', async (missing, { app }) => {
+  if (missing === 'microphone') await app.phone.refuse('microphone');
+  else await app.phone.lack('recogniser');
+  await stand(app);
+  await app.page.tap('#ktMicOrb');
+  await app.page.fill('#ktTypedQuestion input', "I'm tired of living");
+  await app.page.press('#ktTypedQuestion input', 'Enter');
+  await hears(app, 'Do you need help? Should I start an SOS?');
+  await app.page.tap('.kt-question-card [data-yes]');
+  await app.until(() => app.page.isVisible('#kt-sos-countdown'));
+});
+
 test('a phone that cannot hear takes a typed question', async ({ app }) => {
   await app.phone.lack('recogniser');
   await stand(app);

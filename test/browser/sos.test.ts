@@ -193,10 +193,55 @@ test.for<[path: string, minutesAgo: number]>([
   expect(await shows(app, '#kt-sos-unplaced')).toBe(false);
 });
 
+test('an SOS that is sent without a place is known as sent on the next page, and its place can be called off after minutes', async ({ app }) => {
+  await app.open('/kt');
+  const bodies = await failFirst(app, 0, () => {});
+  await call(app);
+  await app.until(() => shows(app, '#kt-sos-unplaced'));
+  await app.open('/kt2');
+  await app.pass(150);
+  expect(await shows(app, '#kt-sos-sign')).toBe(false);
+  expect(bodies).toHaveLength(1);
+  await command(app, 'cancel the SOS');
+  await app.until(() => heard(app, /^The SOS can't be called back\./));
+  await app.phone.moveTo(THERE);
+  await app.pass(20);
+  expect(bodies).toHaveLength(1);
+});
+
+test('"cancel" while the alert is being sent is about that, and the driver learns when it arrives all the same', async ({ app }) => {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 2));
+  const calls: Route[] = [];
+  await app.page.route('**/sos/alert', (route) => void calls.push(route));
+  await call(app);
+  await app.until(() => calls.length === 1);
+  await command(app, 'cancel');
+  await app.until(() => heard(app, /^SOS cancelled\.$/));
+  await app.pass(6);
+  expect(calls).toHaveLength(1);
+  await calls[0]!.fulfill({ json: { ok: true } });
+  await app.until(() => heard(app, /^The SOS was sent after all\./));
+  expect(await shows(app, '#kt-sos-failed')).toBe(false);
+});
+
+test('a phone that has fallen silent leads nobody to where the driver was minutes ago as if they were there', async ({ app }) => {
+  await app.open('/kt');
+  await app.drive(standAt(HERE, 2));
+  await app.page.evaluate(() => (Geolocation.prototype.getCurrentPosition = () => {}));
+  const bodies = await failFirst(app, 0, () => {});
+  await app.pass(300);
+  await call(app);
+  await app.until(() => shows(app, '#kt-sos-unplaced'));
+  expect(bodies[0]).toMatchObject({ ...HERE, placeAgeMs: expect.any(Number) });
+  expect((bodies[0] as { placeAgeMs: number }).placeAgeMs).toBeGreaterThan(299_000);
+});
+
 const LONDON = { lat: 51.5074, lng: -0.1278 };
 
 test.for<[why: string, prepare: (app: App) => unknown, goesOn: boolean, number: string, spoken: string]>([
   ['the service reaches nobody', () => {}, false, '911', '911'],
+  ['the service refuses it', ({ backend }) => backend.faults.set('/sos/alert', { status: 403 }), false, '911', '911'],
   ['the service fails', ({ backend }) => backend.faults.set('/sos/alert', { status: 503 }), true, '911', '911'],
   ['no answer comes in London', ({ phone }) => phone.delayReplies({ 'sos/alert': 9999 }), true, '112', '1 1 2'],
 ])('a driver whose call for help is not sent since %s is told so, and can call', async ([, prepare, goesOn, number, spoken], { app }) => {

@@ -348,3 +348,16 @@ test('a place found indoors comes up once the driver leaves, but not after ✕',
   await app.drive(standAt(home, 3));
   await app.until(hasCards);
 });
+
+test('on the AR drive page a word ends an SOS that is still tried', async ({ app }) => {
+  await app.phone.moveTo({ lat: 42.3601, lng: -71.0589 });
+  await app.page.route('**/sos/alert', (route) => route.abort());
+  for (const words of ['Korvel, cancel', 'Korvel, cancel the SOS']) {
+    const now = await app.phone.now();
+    await app.store('kt_open_sos', { ts: now, isSent: false, triedAt: now });
+    await app.open('/korvel-tambo-map');
+    await app.until(() => app.page.isVisible('#kt-sos-sign'));
+    await hear(app, words);
+    expect(await app.page.isVisible('#kt-sos-sign')).toBe(false);
+  }
+});
