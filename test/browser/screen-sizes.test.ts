@@ -216,6 +216,22 @@ test.for([
   }
 });
 
+test('on a small phone nothing covers SOS during a traffic stop, while another SOS is still tried', async ({ app }) => {
+  const { page } = app;
+  await page.setViewportSize({ width: 360, height: 640 });
+  await page.route('**/sos/alert', (route) => route.abort());
+  const now = await app.phone.now();
+  await app.store('kt_open_sos', { ts: now, isSent: false, triedAt: now });
+  await app.open('/kt2');
+  await app.drive(standAt(home, 5));
+  await page.evaluate(() => void window.KT2!.trafficStopStart!());
+  await page.tap('#kt-safety-hide-btn');
+  await app.pass(7);
+  await app.screenshot('sos-sign-traffic-stop');
+  expect(await page.isVisible('#kt-sos-sign')).toBe(true);
+  expect(await page.evaluate(unreadable, ['[data-action="action-sos"]'])).toEqual([]);
+});
+
 test('a driver who stands keeps the own place on the screen when the phone is turned', async ({ app }) => {
   const [route] = await app.routes(home, work);
   const way = driveAlong(route!).slice(0, 40);
