@@ -11,6 +11,7 @@ import { sentLater } from '../browser/records/outbox.ts';
 import { sendSoon, sendWaiting } from '../browser/records/send-outbox.ts';
 import { whenBack } from '../browser/page/when-back.ts';
 import { placePosition } from '../lib/place-position.ts';
+import type { Whereabouts } from '../lib/saved-address.ts';
 import { showFailure, showToast } from '../ui/toast.ts';
 
 const FIXED_PLACES = [
@@ -77,11 +78,18 @@ async function deleteSavedPlace(type: string, label: string): Promise<void> {
   if (confirm(`Remove ${type} address?`)) await keep(type, label, null);
 }
 
+/** From here the address is looked up. */
+function whereSeen(): Whereabouts | null {
+  const { ts, accuracy, ...stored } = storedPosition() ?? {};
+  const place = placePosition(stored);
+  return seenByDrivePage() ?? (place && { ...place, ts, accuracy });
+}
+
 /** Shown at once, and sent as soon as there is a connection. */
 async function keep(type: string, label: string, address: string | null): Promise<void> {
   const old = savedAs(type);
   const isKnown = Boolean(old?.lat) && old?.address === address;
-  changeProfilePlace(type, { label, address, from: isKnown ? null : (seenByDrivePage() ?? placePosition(storedPosition())) });
+  changeProfilePlace(type, { label, address, from: isKnown ? null : whereSeen() });
   places = [...(address ? [{ type, address }] : []), ...placesBut(type)];
   renderSavedPlaces();
   const what = address ? 'saved' : 'removed';

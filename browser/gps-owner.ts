@@ -69,7 +69,7 @@ function publish(fix: GpsFix): void {
   shared.gpsPosition = shared.rawGpsPosition = shared.displayPosition = fix;
   shared.currentSpeedMph = fix.speed;
   if (Number.isFinite(fix.heading)) shared.activeHeading = shared.compassHeading = fix.heading;
-  storePosition(fix.lat, fix.lng);
+  storePosition(fix.lat, fix.lng, fix.accuracy);
   // A subscriber added meanwhile gets its first call with the next fix.
   for (const subscriber of [...(shared._gpsSubscribers ?? [])]) {
     try {

@@ -89,11 +89,14 @@ export function askAgainForPosition(): void {
 /** A position with the time at which it was seen, in ms. As stored, so it may hold anything. */
 export interface SeenPosition extends Positioned {
   ts?: number;
+  /** Metres; of a fix alone. */
+  accuracy?: number;
 }
 
 /** Where the driver was last, for the next cold start. */
 export const storedPosition = () => deviceStore.readJson<SeenPosition>(LAST_POSITION);
-export const storePosition = (lat: number, lng: number) => deviceStore.writeJson(LAST_POSITION, { lat, lng, ts: Date.now() });
+export const storePosition = (lat: number, lng: number, accuracy?: number) =>
+  deviceStore.writeJson(LAST_POSITION, { lat, lng, ts: Date.now(), accuracy });
 
 /** Where the phone was before the page opened; the first reading takes its place. */
 export function whereLeft(): LastDriven | null {

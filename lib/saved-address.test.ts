@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { askWhether, placesMeant, whereItWas } from './saved-address.ts';
 
-const HERE = { lat: 50, lng: 11 };
+const HERE = { lat: 50, lng: 11, ts: Date.now(), accuracy: 10 };
 /** As in "12 Elm Street, Marlport @3": that many hundredths of a degree away. */
 const place = (text: string) => {
   const [, name = '', address, away] = /^(.*?)(?:, (.*))? @(\d+)$/.exec(text)!;
@@ -28,6 +28,20 @@ test.each([
   ['12 Linden Street, Linden', ['12 Linden Street, Marlport @0'], ['12 Linden Street, Marlport'], 'unsure'],
   ['12 Elm Street, Orange', ['12 Elm Street, East Orange @3'], ['12 Elm Street, East Orange'], 'unsure'],
   ['12 Elm Street, Frankfurt', ['12 Elm Street, Frankfurt am Main @3'], ['12 Elm Street, Frankfurt am Main'], 'sure'],
+  ['12 W Main St', ['12 Main Street, West Haven @3'], ['12 Main Street, West Haven'], 'unsure'],
+  ['12 N Elm Street', ['12 Elm Street, North Adams @0'], ['12 Elm Street, North Adams'], 'unsure'],
+  ['12 New Elm Street', ['12 Elm Street, New Haven @3'], ['12 Elm Street, New Haven'], 'unsure'],
+  ['12 Elm St, E Orange', ['12 Elm Street, East Orange @3'], ['12 Elm Street, East Orange'], 'sure'],
+  ['472 Willow Ct., Marlport, MA 02110', ['472 Willow Court, Marlport @3'], ['472 Willow Court, Marlport'], 'sure'],
+  ['472 Willow Ct., Marlport, MA 02110', ['Elm Cafe, 472 Willow Court, Marlport @3'], ['Elm Cafe, 472 Willow Court, Marlport'], 'sure'],
+  ['Schulstr. 1, 95463 Bindlach', ['Schulstraße 1, Bindlach @3'], ['Schulstraße 1, Bindlach'], 'sure'],
+  ['Schulstraße 1, 95463 Bindlach, Deutschland', ['Schulstraße 1, Bindlach @3'], ['Schulstraße 1, Bindlach'], 'sure'],
+  ['1234 Elm Street, Marlport', ['Elm Street, Marlport @3'], ['Elm Street, Marlport'], 'unsure'],
+  ['Elm Street 1234, Marlport', ['Elm Street, Marlport @3'], ['Elm Street, Marlport'], 'unsure'],
+  ['12 Elm Street, Marlport Heights', ['12 Elm Street, Marlport @3'], ['12 Elm Street, Marlport'], 'unsure'],
+  ['Bahnhofstr. 20, Bayreuth', ['Bahnhofstraße 20, Bindlach @1', 'Bahnhofstraße 20, Bayreuth @5'], ['Bahnhofstraße 20, Bayreuth'], 'sure'],
+  ['Münchner Str. 5, Bayreuth', ['Münchner Straße 5, Bayreuth @5'], ['Münchner Straße 5, Bayreuth'], 'sure'],
+  ['12 Elmm Street, Marlport', ['12 Elm Street, Linden @1', '12 Elm Street, Marlport @3'], ['12 Elm Street, Marlport'], 'hardly'],
   ['the blue door', ['Door Factory, Linden @1', 'Blue Door Inn, Linden @2'], ['Door Factory, Linden'], 'hardly'],
 ])('"%s" among %j means %j', (written, found, meant, how) => {
   const places = placesMeant(written, found.map(place), HERE);
@@ -36,10 +50,25 @@ test.each([
 });
 
 test.each([
+  ['a day ago', { ts: Date.now() - 86_400_000 }],
+  ['within 5 km', { accuracy: 5000 }],
+  ['at an unknown time', { ts: undefined }],
+  ['somewhere', { accuracy: undefined }],
+])('who was seen there %s is asked, unless they wrote the town', (_, seen) => {
+  const isSure = (written: string) => placesMeant(written, [place('12 Elm Street, Marlport @0')], { ...HERE, ...seen })[0]!.isSure;
+  expect([isSure('12 Elm Street'), isSure('12 Elm Street, Marlport')]).toEqual([false, true]);
+});
+
+test.each([
   ['472 willow ct', '472 Willow Court, Marlport @3', '472 willow ct, Marlport'],
   ['472 Willow Court, marlport', '472 Willow Court, Marlport @3', '472 Willow Court, marlport'],
   ['472 Willow Court', 'Willow Cafe, 472 Willow Court, Marlport @3', '472 Willow Court, Marlport'],
   ['472 Willow Court', '472 Willow Court @3', '472 Willow Court'],
+  ['12 Linden Street', '12 Linden Street, Linden @3', '12 Linden Street, Linden'],
+  ['Bahnhofstr. 20, Bayreuth', 'Bahnhofstraße 20, Bindlach @3', 'Bahnhofstr. 20, Bayreuth'],
+  ['12 W Main St', '12 Main Street, West Haven @3', '12 W Main St, West Haven'],
+  ['Harsdorf', 'Harsdorf, Harsdorf @3', 'Harsdorf'],
+  ['Klinikum Bayreuth', 'Klinikum Bayreuth, Preuschwitzer Straße 101, Bayreuth @3', 'Klinikum Bayreuth'],
 ])('"%s" found as "%s" is kept as "%s"', (written, found, kept) => {
   expect(placesMeant(written, [place(found)], HERE)[0]!.written).toBe(kept);
 });

@@ -29,6 +29,13 @@ export interface FoundPlace extends LatLng {
   kind?: string;
 }
 
+/** Where the driver was. Some records don't tell when, or how exactly. */
+export interface Whereabouts extends LatLng {
+  ts?: number;
+  /** Metres. */
+  accuracy?: number;
+}
+
 /** What a saved address may mean. */
 export interface Meant extends FoundPlace {
   /** As the driver wrote it, with its town. */
@@ -46,13 +53,15 @@ export interface Meant extends FoundPlace {
 const NEAR_M = 50_000;
 /** Each town may have such a street: who doesn't write which one has to stand there. */
 const THERE_M = 1000;
+/** Longer ago, they may have driven on. */
+const STILL_THERE_MS = 3 * 60_000;
 /** Nobody answers more questions; who means another one writes its town. */
 const MOST_ASKED = 3;
 /** A street comes in pieces. */
 const SAME_SPOT_M = 1000;
 
 const SHORTENED =
-  /^(?:STREET|AVENUE|ROAD|BOULEVARD|COURT|DRIVE|LANE|PLACE|SQUARE|PARKWAY|HIGHWAY|FREEWAY|CIRCLE|TERRACE|TRAIL|SAINT|MOUNT|FORT|(?:NORTH|SOUTH)?(?:EAST|WEST)?)$/;
+  /^(?:STREET|STRASSE|AVENUE|ROAD|BOULEVARD|COURT|DRIVE|LANE|PLACE|SQUARE|PARKWAY|HIGHWAY|FREEWAY|CIRCLE|TERRACE|TRAIL|SAINT|MOUNT|FORT|(?:NORTH|SOUTH)?(?:EAST|WEST)?)$/;
 
 /** "St", "Ave" and "Blvd" have some letters of the word, in its order. Elm Street is no short Elmwood Street. */
 function isShortFor(short: string, word: string): boolean {
@@ -62,6 +71,9 @@ function isShortFor(short: string, word: string): boolean {
   for (const letter of word) if (letter === short[at]) at += 1;
   return at === short.length;
 }
+
+/** Germans write "Bahnhofstr." for Bahnhofstraße. */
+const addressWords = (text: string) => bareWords(text).map((word) => word.replace(/(?<=.)STR$/, 'STRASSE'));
 
 const isIn = (words: string[], others: string[]) => words.every((word) => others.some((one) => isShortFor(word, one) || isShortFor(one, word)));
 
@@ -73,43 +85,79 @@ function partsOf({ name, address = '', kind }: FoundPlace): { first: string; tow
   return { first: `${name} ${street}`, town };
 }
 
+/** Frankfurt is Frankfurt am Main, but Orange isn't East Orange, and the W of "12 W Main St" no West Haven. */
+function isNamedIn(typed: string[], town: string): boolean {
+  const own = addressWords(town.trim().split(/[\s-](?=\p{Ll})|\(/u)[0]!);
+  return own.length > 0 && isIn(own, typed);
+}
+
+/** "MA 02110", "SW1A 1AA" */
+const AFTER_TOWN = /^(?:\d{4,6}|[A-Z]{2}|(?=.*\d)(?=.*[A-Z]).{2,4})$/;
+const BEFORE_TOWN = /^\d{4,6}$/;
+/** Nothing else follows a postcode. */
+const COUNTRY = /(?<=\d.*[, ]\d{5}\b[^,]*),[^,\d]+$/;
+
+/** State and postcode tell no more than the town beside them. A lone number before it is the house's. */
+function isPostal(typed: string[], at: number, isTown: (at: number) => boolean): boolean {
+  const before = typed.slice(0, at);
+  if (BEFORE_TOWN.test(typed[at]!) && isTown(at + 1)) return before.some((word) => /\d/.test(word));
+  return AFTER_TOWN.test(typed[at]!) && isTown(before.findLastIndex((word, i) => isTown(i) || !AFTER_TOWN.test(word)));
+}
+
 /** What was written, with the town of the place. Linden Street is in Linden only for who writes the word twice. */
 function compare(typed: string[], place: FoundPlace) {
   const { first, town } = partsOf(place);
   const left = [...typed];
-  for (const word of bareWords(first)) {
-    const at = left.findIndex((one) => isIn([one], [word]));
-    if (at >= 0) left.splice(at, 1);
+  for (const word of addressWords(first)) {
+    const at = left.findIndex((one) => one && isIn([one], [word]));
+    if (at >= 0) left[at] = '';
   }
-  // Frankfurt is Frankfurt am Main, but Orange isn't East Orange.
-  const isTownWritten = town.split(',').some((part) => bareWords(part).slice(0, 1).some((word) => isIn([word], left)));
-  return { town, isTownWritten, isWhole: isIn(left, bareWords(town)) };
+  const towns = town.split(',');
+  const written = towns.filter((part) => isNamedIn(left, part)).flatMap(addressWords);
+  const isTown = (at: number) => Boolean(left[at]) && isIn([left[at]!], written);
+  const isMore = (word: string, at: number) => Boolean(word) && !isTown(at) && !isPostal(typed, at, isTown);
+  const more = left.filter(isMore);
+  // "Klinikum Bayreuth" needs no second Bayreuth, and who named another town means that.
+  const isTownTold = written.length > 0 || towns.some((part) => isIn(addressWords(part), typed.slice(-addressWords(part).length)));
+  return {
+    town,
+    isTownWritten: written.length > 0,
+    isWhole: !more.length,
+    lacksTown: !isTownTold && !more.some((word) => /\p{L}{3}/u.test(word)),
+    /** Without state and postcode. */
+    told: typed.filter((word, at) => !left[at] || isTown(at) || isMore(word, at)),
+  };
 }
 
 /** The places that an address may mean, the likeliest first. */
-export function placesMeant(written: string, found: FoundPlace[], from: LatLng): Meant[] {
-  const typed = bareWords(written);
-  // Of a café in that house the search tells the café.
-  const isThere = ({ address = '' }: FoundPlace) => /\d/.test(written) && isIn(typed, bareWords(address));
+export function placesMeant(written: string, found: FoundPlace[], from: Whereabouts): Meant[] {
+  const typed = addressWords(written.replace(COUNTRY, ''));
   const compared = found.map((place) => ({ ...place, ...compare(typed, place), metres: metresTo(from, place) }));
-  const named = compared.filter((place) => isIn(bareWords(place.name), typed) || isThere(place));
+  // Of a café in that house the search tells the café.
+  const isThere = ({ address = '', told }: (typeof compared)[number]) => /\d/.test(written) && isIn(told, addressWords(address));
+  const named = compared.filter((place) => isIn(addressWords(place.name), typed) || isThere(place));
   const whole = named.filter(({ isWhole }) => isWhole);
+  const inTown = compared.filter(({ isTownWritten }) => isTownWritten);
+  const misspelt = inTown.length ? inTown : compared.slice(0, 1);
   // Maps lack many houses: without its town, the one that they have may be another street's.
-  const likely = whole.some(({ isTownWritten }) => isTownWritten) ? whole : named.length ? [...new Set([...whole, ...named])] : compared.slice(0, 1);
+  const likely = whole.some(({ isTownWritten }) => isTownWritten) ? whole : named.length ? [...new Set([...whole, ...named])] : misspelt;
   const apart = likely.filter((place, i) => !likely.slice(0, i).some((other) => metresTo(other, place) < SAME_SPOT_M));
   const isOnlyOne = whole.length > 0 && apart.length === 1;
-  return apart.slice(0, MOST_ASKED).map(({ lat, lng, name, address, metres, town, isTownWritten }) => ({
+  return apart.slice(0, MOST_ASKED).map(({ lat, lng, name, address, metres, town, isTownWritten, lacksTown }) => ({
     lat,
     lng,
     name,
     address,
     metres,
     isTownWritten,
-    written: isTownWritten || !town ? written : `${written}, ${town}`,
-    isSure: isOnlyOne && metres < (isTownWritten ? NEAR_M : THERE_M),
+    written: lacksTown ? `${written}, ${town}` : written,
+    isSure: isOnlyOne && (isTownWritten ? metres < NEAR_M : standsWithin(THERE_M - metres, from)),
     isNamed: named.length > 0,
   }));
 }
+
+/** A phone without a signal tells where it was, or only roughly where it is. */
+const standsWithin = (metres: number, { ts = 0, accuracy = Infinity }: Whereabouts) => accuracy < metres && Date.now() - ts < STILL_THERE_MS;
 
 const metresTo = (from: LatLng, to: LatLng) => distanceBetween(from.lat, from.lng, to.lat, to.lng);
 
