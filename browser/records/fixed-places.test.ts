@@ -7,7 +7,7 @@ import { waiting } from './outbox.ts';
 import { locateOwnPlaces } from './place-position.ts';
 import { sendWaiting } from './send-outbox.ts';
 
-const HOME = { lat: 42.3601, lng: -71.0589 };
+const HOME = { lat: 42.3601, lng: -71.0589, ts: Date.now(), accuracy: 5 };
 
 /** A phone whose connection is slow at first, with a backend that goes by a clock of its own. */
 async function slowPhone() {

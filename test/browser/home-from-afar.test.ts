@@ -17,12 +17,15 @@ const post = ({ backend }: App, path: string, body: object) =>
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ deviceId: DRIVER, ...body }),
   });
-const hears = (app: App, line: RegExp) => app.until(() => app.heard.some(({ text }) => line.test(text)));
-
-test('a home saved by its address leads to the true one from far away, on both main apps', async ({ app }) => {
+async function signUp(app: App): Promise<void> {
   await app.store('kt_device_id', DRIVER);
   await app.store('kt_user_profile', { displayName: 'Ada', signedUp: true });
   await post(app, '/driver-profile', { displayName: 'Ada', signedUp: true });
+}
+const hears = (app: App, line: RegExp) => app.until(() => app.heard.some(({ text }) => line.test(text)));
+
+test('a home saved by its address leads to the true one from far away, on both main apps', async ({ app }) => {
+  await signUp(app);
   await app.open('/kt');
   await app.drive(standAt(HOME, 2));
   await app.open('/korvel-tambo-shell/profile');
@@ -101,9 +104,7 @@ test('a home that was saved before the phone knew where it was is found once it 
 });
 
 test('a home without its town is kept only where the driver says so, and then shows which town', async ({ app }) => {
-  await app.store('kt_device_id', DRIVER);
-  await app.store('kt_user_profile', { displayName: 'Ada', signedUp: true });
-  await post(app, '/driver-profile', { displayName: 'Ada', signedUp: true });
+  await signUp(app);
   const shown = () => app.page.textContent('#placeAddr_home');
   const save = async (metresAway: number, isTheirs: boolean) => {
     await app.open('/kt');
@@ -123,6 +124,24 @@ test('a home without its town is kept only where the driver says so, and then sh
   await app.screenshot('profile-home-with-town');
   await app.until(async () => kmFromHome(await keptHome(app)) === 0);
   expect(await keptHome(app)).toMatchObject({ address: ADDRESS });
+});
+
+test('who stands at the home that they save is asked nothing, unless the phone was there long ago', async ({ app }) => {
+  await signUp(app);
+  await app.open('/kt');
+  await app.drive(standAt(HOME, 2));
+  const save = async (type: string) => {
+    await app.open('/korvel-tambo-shell/profile');
+    app.dialogs.answer('472 Willow Court');
+    await app.page.locator('.kt-place', { hasText: type }).tap();
+    await app.until(async () => app.dialogs.texts.length > 0 && (await app.stored('kt_outbox')) === null);
+    await app.pass(5);
+    return app.dialogs.texts.splice(0);
+  };
+  expect(await save('Home')).toEqual(['Set Home address:']);
+  const seen = (await app.stored<{ ts: number }>('kt_last_gps'))!;
+  await app.store('kt_last_gps', { ...seen, ts: seen.ts - 86_400_000 });
+  expect(await save('Work')).toEqual(['Set Work address:', expect.stringMatching(/^Is Work at 472 Willow Court, Marlport, /)]);
 });
 
 test('a place named Home is looked up by its address alone', async ({ app }) => {
