@@ -29,6 +29,7 @@ test.each([
   ['12 Elm Street, Orange', ['12 Elm Street, East Orange @3'], ['12 Elm Street, East Orange'], 'unsure'],
   ['12 Elm Street, Frankfurt', ['12 Elm Street, Frankfurt am Main @3'], ['12 Elm Street, Frankfurt am Main'], 'sure'],
   ['12 W Main St', ['12 Main Street, West Haven @3'], ['12 Main Street, West Haven'], 'unsure'],
+  ['12 W Main St, West Haven', ['12 Main Street, West Haven @3'], ['12 Main Street, West Haven'], 'unsure'],
   ['12 N Elm Street', ['12 Elm Street, North Adams @0'], ['12 Elm Street, North Adams'], 'unsure'],
   ['12 New Elm Street', ['12 Elm Street, New Haven @3'], ['12 Elm Street, New Haven'], 'unsure'],
   ['12 Elm St, E Orange', ['12 Elm Street, East Orange @3'], ['12 Elm Street, East Orange'], 'sure'],

@@ -114,7 +114,9 @@ function compare(typed: string[], place: FoundPlace) {
   }
   const towns = town.split(',');
   const written = towns.filter((part) => isNamedIn(left, part)).flatMap(addressWords);
-  const isTown = (at: number) => Boolean(left[at]) && isIn([left[at]!], written);
+  // In "12 W Main St, West Haven" the W is the street's.
+  const isLast = (at: number) => left.findLastIndex((word) => isIn([word], [left[at]!])) === at;
+  const isTown = (at: number) => Boolean(left[at]) && isIn([left[at]!], written) && isLast(at);
   const isMore = (word: string, at: number) => Boolean(word) && !isTown(at) && !isPostal(typed, at, isTown);
   const more = left.filter(isMore);
   // "Klinikum Bayreuth" needs no second Bayreuth, and who named another town means that.
