@@ -7,26 +7,44 @@ import { navGet } from './driver-settings.ts';
 /** All tabs share one stored drive. One of them guides along it: the last to begin one or to go on with it. */
 const GUIDE_KEY = 'kt_route_tab';
 const thisTab = randomDigits(8);
+/** Follows the name of a tab that guides where nobody sees it. */
+const UNSEEN = '-';
 /** When the drive began that this page guides. It changes and ends only its own. */
 let guidedSince: number | undefined;
 
+const guideWatchers = new Set<() => void>();
+/** Tells when this tab begins a drive or goes on with one. */
+export const onDriveHere = (watcher: () => void) => void guideWatchers.add(watcher);
+
+function signAsGuide(): void {
+  // On a full device no tab is better than a wrong one.
+  if (!deviceStore.writeText(GUIDE_KEY, document.hidden ? thisTab + UNSEEN : thisTab)) deviceStore.remove(GUIDE_KEY);
+}
+
 function guideHere(record: RouteRecord): void {
   guidedSince = begunAt(record);
-  // On a full device no tab is better than a wrong one.
-  if (!deviceStore.writeText(GUIDE_KEY, thisTab)) deviceStore.remove(GUIDE_KEY);
+  signAsGuide();
+  for (const watcher of guideWatchers) watcher();
+}
+
+/** Lets a tab in sight go on with the drive of one that is put away. */
+export function tellWhetherSeen(): void {
+  if (isRouteStored() && !isDriveElsewhere()) signAsGuide();
 }
 
 /** Another tab guides along the stored drive, or did so last. */
 export function isDriveElsewhere(): boolean {
-  if ((deviceStore.readText(GUIDE_KEY) ?? thisTab) !== thisTab) return true;
+  if (!(deviceStore.readText(GUIDE_KEY) ?? thisTab).startsWith(thisTab)) return true;
   // A record that can't be read is nobody's.
   const record = readableRoute();
   return record !== null && !Object.is(begunAt(record), guidedSince);
 }
 
-/** Tells when another tab begins a drive or goes on with this one's. */
-export const onDriveTaken = (leave: () => void) =>
-  window.addEventListener('storage', ({ key }) => void ((key === GUIDE_KEY || key === ROUTE_KEY) && isDriveElsewhere() && leave()));
+/** Tells when another tab begins a drive or goes on with this one's, and whether the driver sees that tab. */
+export const onDriveTaken = (leave: (isSeen: boolean) => void) =>
+  window.addEventListener('storage', ({ key }) => {
+    if ((key === GUIDE_KEY || key === ROUTE_KEY) && isDriveElsewhere()) leave(!deviceStore.readText(GUIDE_KEY)?.endsWith(UNSEEN));
+  });
 
 /**
  * Keeps the route that the map page guides along. An earlier route is removed first, so that a refused write can never

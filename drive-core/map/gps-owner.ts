@@ -135,6 +135,7 @@ export function createGpsOwner(onFix: ReadonlyArray<() => void>) {
     getState: () => state,
     /** What was read long ago says nothing of where the driver is. */
     forgetPlace(): void {
+      if (Date.now() - state.lastFix < FRESH_MS) return;
       Object.assign(state, { lat: null, lng: null });
       Object.assign(gps, { lat: null, lng: null });
       mine.reading = null;
