@@ -1,6 +1,8 @@
 import { routePreferences } from '../../lib/driver-settings.ts';
 import { randomDigits } from '../../lib/random-digits.ts';
+import { isGivenUp } from '../../lib/route/parking.ts';
 import { begunAt, FULL_ROUTE_KEY, readRoute, ROUTE_KEY, type RouteRecord } from '../../lib/route/route-record.ts';
+import { whereLeft } from '../position.ts';
 import { deviceStore, tabStore, writeMakingRoom } from '../storage.ts';
 import { navGet } from './driver-settings.ts';
 
@@ -94,7 +96,7 @@ function readableRoute(): RouteRecord | null {
 /** Nobody can be guided by a record that can't be read, or of which the device had room for no more than where it leads. */
 export function isDriveUnderWay(): boolean {
   const record = readableRoute();
-  return record?.active === true && readRoute(record) !== null;
+  return record?.active === true && readRoute(record) !== null && !isGivenUp(record, whereLeft(), Date.now());
 }
 
 /** What the driver wants of another way to the same place: what they chose for this drive, unless they have changed it since. */

@@ -47,8 +47,10 @@ export const drivenOn = (record: RouteRecord, seen: LastDriven | null): LastDriv
 /** Nobody who was cut off on the way still wants to go there after so long. */
 const GIVEN_UP_MS = 7 * 86_400_000;
 
+export const isGivenUp = (record: RouteRecord, seen: LastDriven | null, now: number): boolean =>
+  seen !== null && now - Math.max(begunAt(record), seen.at) >= GIVEN_UP_MS;
+
 /** Whether a stored drive is over for whoever comes back to it, by where the phone was last. A loop ends where it begins. */
 export function isOver(record: RouteRecord, destination: LatLng | null, seen: LastDriven | null, now: number, line: RouteLine): boolean {
-  if (seen && now - Math.max(begunAt(record), seen.at) >= GIVEN_UP_MS) return true;
-  return !record.via?.length && hasParked(destination, drivenOn(record, seen), now, line);
+  return isGivenUp(record, seen, now) || (!record.via?.length && hasParked(destination, drivenOn(record, seen), now, line));
 }

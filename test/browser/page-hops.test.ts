@@ -73,6 +73,12 @@ test('a driver who is being guided reads on other pages that guidance is paused,
   await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: { ...route, geometry: null, steps: [] } });
   await app.open('/korvel-tambo-shell/search-v2');
   expect(await back.count()).toBe(0);
+  // A drive of which nobody has heard for a week is over.
+  const weeksAgo = (await app.phone.now()) - 8 * 86_400_000;
+  await app.store('kt_route_state', { active: true, destination: WORK, selectedRoute: route, startedAt: weeksAgo });
+  await app.store('kt_last_gps', { ...HOME, ts: weeksAgo });
+  await app.open('/korvel-tambo-shell/search-v2');
+  expect(await back.count()).toBe(0);
   await app.page.tap('[data-target="/kt"]');
   await app.arrive('/kt2');
 });
