@@ -25,8 +25,8 @@ export function startGPS(): void {
     if (!guessedPlace()) showDriver(lat, lng, speed ?? 0, heading ?? Number.NaN);
   });
   window.addEventListener('kt:guessed-place', ({ detail: { lat, lng, mph, heading, isSure } }) => {
-    // Warnings of what lies ahead begin there.
-    if (isSure) Object.assign(pageState(), { userPos: [lng, lat], speedMph: mph });
+    // Warnings of what lies ahead begin there. Whoever has stopped after all is back where they stood, sure or not.
+    if (isSure || mph === 0) Object.assign(pageState(), { userPos: [lng, lat], speedMph: mph });
     showDriver(lat, lng, mph, heading);
   });
 }

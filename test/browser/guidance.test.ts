@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { type LngLat, pointAt } from '../../lib/geo.ts';
 import type { RouteStep } from '../../lib/route/route-step.ts';
-import { driveAlong, test } from '../kit/test.ts';
+import { driveAlong, inTurn, standAt, test } from '../kit/test.ts';
 
 type Stretch = [type: string, modifier: string, instruction: string, step: RouteStep, heading: number, metres: number];
 
@@ -111,6 +111,21 @@ test('who stands in a tunnel hears of the turn again on the way to it, and reads
   await app.phone.moveTo({ ...track[40]!, speed: 0 });
   await app.pass(20);
   expect(await speed()).toBe('0');
+});
+
+test('a phone that stops and falls silent is back where it stood after two minutes, also for warnings', async ({ app }) => {
+  for (const path of WARNINGS) app.backend.faults.set(path, { refuse: 'none' });
+  await app.store('kt_route_state', route);
+  await app.open('/kt?nav=1');
+  const track = driveAlong(line).slice(0, 24);
+  const { lat, lng } = track.at(-1)!;
+  await app.drive(inTurn(track, standAt({ lat, lng }, 60)));
+  const driver = () => app.page.evaluate(() => [...window.KTState!.userPos!, window.KTState!.speedMph]);
+  const there = [expect.closeTo(lng, 3), expect.closeTo(lat, 3), 0];
+  await app.pass(60);
+  expect(await driver()).not.toEqual(there);
+  await app.pass(65);
+  expect(await driver()).toEqual(there);
 });
 
 test('red lights before a turn, police at it, and a phone that tells neither speed nor course: the turn stays in view and is called', async ({ app }) => {
