@@ -231,6 +231,7 @@ export function updateGuidance(): void {
   if (end) endDrive({ hasArrived: end === 'arrived' });
   if (end === 'arrived') speech.arrival('You have arrived.', { force: true });
   else if (drive.place && drive.place.waypoint !== waypoints._idx) {
-    navTick.advance(drive.place.waypoint);
+    // Who is taken back to where they had parked has heard of that turn.
+    navTick.advance(drive.place.waypoint, { isTold: drive.place.weakSignal?.atLeastM !== Infinity });
   }
 }

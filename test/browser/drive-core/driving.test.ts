@@ -5,7 +5,7 @@ import { asDirections } from '../../../lib/route/route-option.ts';
 import type { RouteRecord } from '../../../lib/route/route-record.ts';
 import { routeThrough } from '../../../lib/route/route-through.ts';
 import { measure } from '../../kit/line.ts';
-import { type App, driveAlong, goingStraightAfter, standAt, test } from '../../kit/test.ts';
+import { type App, driveAlong, goingStraightAfter, inTurn, standAt, test } from '../../kit/test.ts';
 import { enterDrive, findWays } from './enter.ts';
 
 const home = { lat: 42.3601, lng: -71.0589 };
@@ -109,6 +109,23 @@ test('a drive ended by hand leaves nothing behind, and another one begins withou
   const second = await setOff(app, 'Coffee');
   await app.drive(driveAlong(second.line).slice(0, 3));
   expect(await app.page.textContent('#topManeuverDistance')).toMatch(/^(Continue|Turn|Head)/);
+});
+
+test('who parks and is taken back there after two silent minutes hears nothing anew', async ({ app }) => {
+  await app.phone.moveTo(home);
+  await enterDrive(app);
+  const { line, turns } = await setOff(app, 'Medical Center');
+  const track = driveAlong(line);
+  const parked = track.findIndex(({ lat, lng }) => farFrom({ lat, lng }, home) > turns[0]!.metres - 100);
+  await app.drive(inTurn(track.slice(0, parked), standAt(track[parked]!, 60)));
+  const waypoint = () => app.page.evaluate(() => window.KTState!.place!.waypoint);
+  const before = await waypoint();
+  await app.pass(115);
+  expect(await waypoint()).toBeGreaterThan(before);
+  const said = app.heard.length;
+  await app.pass(10);
+  expect(await waypoint()).toBe(before);
+  expect(app.heard.slice(said)).toEqual([]);
 });
 
 test('who misses a turn, with a weak signal, gets a new way to the same place, and may choose one to another place meanwhile', async ({ app }) => {
