@@ -1,6 +1,7 @@
 import { storeSyncedContacts } from '../browser/phone-contacts.ts';
 import { announce } from '../browser/events.ts';
 import { contactPicker } from '../browser/contact-picker.ts';
+import { askAgainForPosition, takeReading } from '../browser/position.ts';
 
 const REFUSED = 1;
 
@@ -18,11 +19,10 @@ export const askPhone: Record<string, (() => Promise<string | null>) | undefined
 };
 
 function askForPosition(): Promise<string> {
-  return new Promise((resolve) =>
-    navigator.geolocation.getCurrentPosition(
-      () => resolve('granted'),
-      ({ code }) => resolve(code === REFUSED ? 'denied' : 'unavailable'),
-    ),
+  askAgainForPosition();
+  return takeReading({ enableHighAccuracy: false }).then(
+    () => 'granted',
+    ({ code }: Partial<GeolocationPositionError>) => (code === REFUSED ? 'denied' : 'unavailable'),
   );
 }
 

@@ -14,7 +14,7 @@ function openDocument(vendor: string, asks: { allows: boolean; count: number }) 
     else onReading({ coords: { latitude: 42 } });
     return asks.count;
   };
-  return { navigator: { vendor, geolocation: { watchPosition } } };
+  return { navigator: { vendor, geolocation: { watchPosition, getCurrentPosition: watchPosition } } };
 }
 
 test.each([
@@ -43,4 +43,14 @@ test.each([
   askAgainForPosition();
   expect(heard).toEqual(['map true', 'search true', 'map true', 'search true', 'map knows', 'search knows']);
   expect([made.mock.calls.length, frames.size]).toEqual([mostFrames, Math.min(1, mostFrames)]);
+
+  // The same for who looks but once, on a page that watches nothing.
+  asks.allows = false;
+  vi.resetModules();
+  const { askAgainForPosition: askAgain, readPosition } = await import('./position.ts');
+  const looks = [await readPosition({})];
+  asks.allows = true;
+  askAgain();
+  looks.push(await readPosition({}));
+  expect(looks).toEqual([null, { lat: 42 }]);
 });

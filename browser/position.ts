@@ -20,21 +20,33 @@ function askInNewDocument(): void {
   document.documentElement.append(asking);
 }
 
-/** One reading of where the phone is, or null when it can't or mustn't tell. */
-export function readPosition(options: PositionOptions): Promise<LatLng | null> {
-  return new Promise((resolve) => {
+/** Since the driver was asked last. */
+let isRefused = false;
+const noteRefusal = ({ code, PERMISSION_DENIED }: GeolocationPositionError): boolean => {
+  const isForbidden = code === PERMISSION_DENIED;
+  isRefused ||= isForbidden;
+  return isForbidden;
+};
+
+/** One reading as the phone tells it. Fails with the phone's own error. */
+export function takeReading(options: PositionOptions = {}): Promise<GeolocationCoordinates> {
+  return new Promise((resolve, reject) => {
     const geolocation = phone();
-    if (!geolocation) {
-      resolve(null);
-      return;
-    }
-    geolocation.getCurrentPosition(
-      ({ coords }) => resolve({ lat: coords.latitude, lng: coords.longitude }),
-      () => resolve(null),
-      { enableHighAccuracy: true, ...options },
-    );
+    if (!geolocation) throw new Error('GPS unavailable');
+    const fail = (error: GeolocationPositionError) => {
+      noteRefusal(error);
+      reject(error);
+    };
+    geolocation.getCurrentPosition(({ coords }) => resolve(coords), fail, { enableHighAccuracy: true, ...options });
   });
 }
+
+/** One reading of where the phone is, or null when it can't or mustn't tell. */
+export const readPosition = (options: PositionOptions): Promise<LatLng | null> =>
+  takeReading(options).then(
+    ({ latitude: lat, longitude: lng }) => ({ lat, lng }),
+    () => null,
+  );
 
 interface Watching extends PositionOptions {
   onReading: (coords: GeolocationCoordinates) => void;
@@ -60,9 +72,9 @@ export function watchPosition({ onReading, onFailure, ...options }: Watching): P
     watch.id = geolocation.watchPosition(
       ({ coords }) => onReading(coords),
       (error) => {
-        const isRefused = error.code === error.PERMISSION_DENIED;
-        if (isRefused) refused.add(start);
-        onFailure?.(error, isRefused);
+        const isForbidden = noteRefusal(error);
+        if (isForbidden) refused.add(start);
+        onFailure?.(error, isForbidden);
       },
       { enableHighAccuracy: true, ...options },
     );
@@ -82,7 +94,8 @@ export function watchPosition({ onReading, onFailure, ...options }: Watching): P
 export function askAgainForPosition(): void {
   const waiting = [...refused];
   refused.clear();
-  if (waiting.length && isRefusedForLife()) askInNewDocument();
+  if (isRefused && isRefusedForLife()) askInNewDocument();
+  isRefused = false;
   for (const start of waiting) start();
 }
 

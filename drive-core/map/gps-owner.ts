@@ -1,5 +1,5 @@
 import { byId } from '../../browser/dom.ts';
-import { type PositionWatch, watchPosition } from '../../browser/position.ts';
+import { type PositionWatch, takeReading, watchPosition } from '../../browser/position.ts';
 import { toReading } from '../../lib/gps-fix.ts';
 import { note } from '../state/diagnostics.ts';
 import { own } from '../state/drive.ts';
@@ -121,15 +121,8 @@ export function createGpsOwner(onFix: ReadonlyArray<() => void>) {
     },
     getCurrentPosition(): Promise<{ lat: number; lng: number; accuracy: number | null }> {
       const { lat, lng, accuracy, lastFix } = state;
-      if (!navigator.geolocation) return Promise.reject(new Error('GPS unavailable'));
       if (lat !== null && lng !== null && Date.now() - lastFix < FRESH_MS) return Promise.resolve({ lat, lng, accuracy });
-      return new Promise((resolve, reject) => {
-        navigator.geolocation.getCurrentPosition(
-          ({ coords }) => resolve({ lat: coords.latitude, lng: coords.longitude, accuracy: coords.accuracy }),
-          reject,
-          { enableHighAccuracy: true, timeout: 10_000, maximumAge: 0 },
-        );
-      });
+      return takeReading({ timeout: 10_000, maximumAge: 0 }).then((coords) => ({ lat: coords.latitude, lng: coords.longitude, accuracy: coords.accuracy }));
     },
     isReady: () => state.lat !== null && state.lng !== null,
     getState: () => state,

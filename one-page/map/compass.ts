@@ -19,9 +19,7 @@ let recentering: ReturnType<typeof setTimeout> | undefined;
 let lastTapAt = 0;
 
 function recenter(): void {
-  const { navCam, mapRecenter } = kt2();
-  if (navCam?.recenter) navCam.recenter();
-  else mapRecenter?.();
+  kt2().mapRecenter?.();
 }
 
 function toggleMode(): CompassMode {

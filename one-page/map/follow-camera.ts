@@ -1,5 +1,6 @@
 import type { Map as MapInstance } from 'maplibre-gl';
 import { kt2 } from '../../browser/kt2.ts';
+import { askAgainForPosition } from '../../browser/position.ts';
 import { whenReady } from '../../browser/page/ready.ts';
 import { shellMap } from '../../browser/map/shell-map.ts';
 import { deviceStore } from '../../browser/storage.ts';
@@ -175,6 +176,12 @@ function recenter(): void {
   run();
 }
 
+/** For a driver who wishes it themselves: pages also recenter on every way back to the map. */
+function recenterOnWish(): void {
+  askAgainForPosition();
+  recenter();
+}
+
 /** With a new way to the same place the driver may go on looking around. */
 function setRouteMode(): void {
   const isLookingAround = isPaused && chase.routeActive;
@@ -213,7 +220,7 @@ export function installFollowCamera(): void {
     debug: () => ({ ...chase, running: isRunning, cfg: PROFILES, mapReady: theMap() !== null, travelMode: travelMode() }),
   };
   shared.mapCameraAuthority = shared.navCam = camera;
-  shared.mapRecenter = recenter;
+  shared.mapRecenter = recenterOnWish;
   shared.on?.('route:started', startRouteMode);
   shared.on?.('route:stopped', stopRouteMode);
   whenMapExists(guard);

@@ -1,7 +1,8 @@
 import { outside } from '../../browser/page/addresses.ts';
 import { byId } from '../../browser/dom.ts';
 import { isLeftByAnother, leavePage, pageAsLeft } from '../../browser/records/left-page.ts';
-import { readPosition } from '../../browser/position.ts';
+import { whilePageLasts } from '../../browser/page/page-life.ts';
+import { askAgainForPosition, readPosition } from '../../browser/position.ts';
 import { askJson } from '../../browser/requests.ts';
 import type { LatLng } from '../../lib/geo.ts';
 import { locationLine } from '../feed/location-line.ts';
@@ -43,6 +44,13 @@ export function locationField(): () => PostLocation {
     input.value = found;
   }
   void detectLocation();
+  // Back from the phone's settings.
+  const onLook = () => {
+    if (document.hidden || at) return;
+    askAgainForPosition();
+    void detectLocation();
+  };
+  document.addEventListener('visibilitychange', onLook, { signal: whilePageLasts() });
 
   return () => ({ at, place, written: input.value.trim(), isOwnWord: isOwnWord() });
 }

@@ -122,15 +122,19 @@ test("the browser's own positions reach the driver", async ({ app }) => {
   expect(await page.innerText('#ktSpeedVal')).toBe('45');
 });
 
-test('a driver who allows the position later is found on Recenter, and the notice goes', async ({ app }) => {
+test.for([
+  ['/kt', '#ktCenterBtn'],
+  ['/kt2', '[data-action="action-recenter"]'],
+  ['/kt2', '#kt-korvel-compass'],
+] as const)('on %s a driver who allows the position later is found on %s, and the notice goes', async ([path, recenter], { app }) => {
   const notice = () => app.page.innerText('#ktKorvelBubble');
   await app.phone.refuse('position');
-  await app.open('/kt');
+  await app.open(path);
   await app.pass(2);
   expect(await notice()).toMatch(/Allow location/);
   await app.phone.refuse();
   await app.phone.moveTo(home);
-  await app.page.tap('#ktCenterBtn');
+  await app.page.tap(recenter);
   await app.phone.moveTo(home);
   await app.pass(2);
   expect(await app.page.evaluate(() => window.KT2!.gpsPosition)).toMatchObject(home);
