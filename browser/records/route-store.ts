@@ -29,9 +29,9 @@ function guideHere(record: RouteRecord): void {
   for (const watcher of guideWatchers) watcher();
 }
 
-/** Lets a tab in sight go on with the drive of one that is put away. */
+/** Lets a tab in sight go on, and speak, in place of one that is put away. */
 export function tellWhetherSeen(): void {
-  if (isRouteStored() && !isDriveElsewhere()) signAsGuide();
+  if (deviceStore.readText(GUIDE_KEY)?.startsWith(thisTab)) signAsGuide();
 }
 
 /** Another tab guides along the stored drive, or did so last. */
