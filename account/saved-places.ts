@@ -10,8 +10,8 @@ import { seenByDrivePage } from '../browser/records/runtime-state.ts';
 import { sentLater } from '../browser/records/outbox.ts';
 import { sendSoon, sendWaiting } from '../browser/records/send-outbox.ts';
 import { whenBack } from '../browser/page/when-back.ts';
-import { placePosition } from '../lib/place-position.ts';
-import type { Whereabouts } from '../lib/saved-address.ts';
+import { placePosition } from '../lib/places/place-position.ts';
+import type { Whereabouts } from '../lib/places/saved-address.ts';
 import { showFailure, showToast } from '../ui/toast.ts';
 
 const FIXED_PLACES = [

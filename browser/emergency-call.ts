@@ -1,6 +1,6 @@
 import { type EmergencyNumber, emergencyNumberAt } from '../lib/emergency-number.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { placePosition } from '../lib/place-position.ts';
+import { placePosition } from '../lib/places/place-position.ts';
 import { storedPosition } from './position.ts';
 
 export interface EmergencyCall {

@@ -1,4 +1,4 @@
-import { type FoundPlace, type Meant, placesMeant, type Whereabouts } from '../lib/saved-address.ts';
+import { type FoundPlace, type Meant, placesMeant, type Whereabouts } from '../lib/places/saved-address.ts';
 import { askJson } from './requests.ts';
 
 const ANSWER_WITHIN_MS = 8000;

@@ -1,5 +1,5 @@
 import type { LatLng } from '../lib/geo.ts';
-import { type Positioned, placePosition } from '../lib/place-position.ts';
+import { type Positioned, placePosition } from '../lib/places/place-position.ts';
 import type { LastDriven } from '../lib/route/parking.ts';
 import { deviceStore } from './storage.ts';
 

@@ -1,4 +1,4 @@
-import { isFixed } from './home-and-work.ts';
+import { isFixed } from './places/home-and-work.ts';
 
 /** What the backend doesn't know yet of what a driver has changed. */
 export type Kind = 'name' | 'profile' | 'settings' | 'one-page settings' | 'places' | 'profile place' | 'vote' | 'report' | 'heard message';

@@ -1,4 +1,4 @@
-import { type Positioned, placePosition } from './place-position.ts';
+import { type Positioned, placePosition } from './places/place-position.ts';
 
 /**
  * The chosen destination on its way from the search page to the route picker and Open Drive. Four writers fill the

@@ -3,7 +3,7 @@ import { leaveFor } from '../browser/page/leave-page.ts';
 import { storePick } from '../browser/records/destination-pick.ts';
 import type { LatLng } from '../lib/geo.ts';
 import type { PickedDestination } from '../lib/picker-state.ts';
-import { placePosition } from '../lib/place-position.ts';
+import { placePosition } from '../lib/places/place-position.ts';
 import { whyNotKept } from '../ui/not-kept.ts';
 import { showToast } from '../ui/toast.ts';
 import type { PlaceItem } from './place.ts';

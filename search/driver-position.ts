@@ -2,7 +2,7 @@ import { type PositionWatch, readPosition, storedPosition, watchPosition } from 
 import { seenByDrivePage } from '../browser/records/runtime-state.ts';
 import { deviceStore } from '../browser/storage.ts';
 import { distanceBetween, type LatLng } from '../lib/geo.ts';
-import { placePosition, type Positioned } from '../lib/place-position.ts';
+import { placePosition, type Positioned } from '../lib/places/place-position.ts';
 import { ROUTE_KEY } from '../lib/route/route-record.ts';
 
 const EARLY_READING: PositionOptions = { maximumAge: 30_000, timeout: 10_000 };

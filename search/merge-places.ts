@@ -1,5 +1,5 @@
 import type { LatLng } from '../lib/geo.ts';
-import { placePosition } from '../lib/place-position.ts';
+import { placePosition } from '../lib/places/place-position.ts';
 import { type Place, toPlace } from './place.ts';
 import { measureDistance, nearestFirst } from './place-distance.ts';
 

@@ -1,5 +1,5 @@
 import { distanceBetween, EARTH_RADIUS_MILES, type LatLng } from '../lib/geo.ts';
-import { placePosition, type Positioned } from '../lib/place-position.ts';
+import { placePosition, type Positioned } from '../lib/places/place-position.ts';
 
 /** The distance of a place from the driver, as stored lists keep it. */
 interface MeasuredDistance {

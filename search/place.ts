@@ -1,4 +1,4 @@
-import { placePosition, type Positioned } from '../lib/place-position.ts';
+import { placePosition, type Positioned } from '../lib/places/place-position.ts';
 
 const KIND_TAGS = ['amenity', 'shop', 'tourism', 'leisure', 'healthcare'] as const;
 

@@ -1,6 +1,6 @@
 import { deviceStore } from '../browser/storage.ts';
 import type { LatLng } from '../lib/geo.ts';
-import { placePosition } from '../lib/place-position.ts';
+import { placePosition } from '../lib/places/place-position.ts';
 import type { PickedDestination } from '../lib/picker-state.ts';
 import { rememberPick } from './brand-preferences.ts';
 import { homeRegion } from './home-region.ts';

@@ -1,6 +1,6 @@
 import { pageAddress } from '../browser/page/addresses.ts';
 import { storePick } from '../browser/records/destination-pick.ts';
-import { placePosition } from '../lib/place-position.ts';
+import { placePosition } from '../lib/places/place-position.ts';
 
 /**
  * Runs from the map page's head. A map page that is opened with a destination gives way to the route picker before

@@ -1,5 +1,5 @@
 import { rmSync } from 'node:fs';
-import { FIXED_TYPES } from '../../lib/home-and-work.ts';
+import { FIXED_TYPES } from '../../lib/places/home-and-work.ts';
 import type { Records } from '../database.ts';
 import { joining } from './join.ts';
 import { PLACE_TIMES_BLOCK, PLACES_BLOCK, REMOVED_BLOCK } from './one-page-places.ts';

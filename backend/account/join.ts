@@ -1,4 +1,4 @@
-import { changedKeys, type ListedPlace, mergePlaces } from '../../lib/merge-places.ts';
+import { changedKeys, type ListedPlace, mergePlaces } from '../../lib/places/merge-places.ts';
 import type { Records } from '../database.ts';
 import { readText } from '../input.ts';
 import { SETTINGS_BLOCKS } from './driver-settings.ts';

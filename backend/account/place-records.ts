@@ -1,5 +1,5 @@
-import { FIXED_PLACES, FIXED_TYPES, type FixedPlace, isFixed, lastWord, type Word } from '../../lib/home-and-work.ts';
-import type { ListedPlace } from '../../lib/merge-places.ts';
+import { FIXED_PLACES, FIXED_TYPES, type FixedPlace, isFixed, lastWord, type Word } from '../../lib/places/home-and-work.ts';
+import type { ListedPlace } from '../../lib/places/merge-places.ts';
 import type { Records } from '../database.ts';
 import { readPosition, readText } from '../input.ts';
 import { keptBlocks } from './kept-blocks.ts';

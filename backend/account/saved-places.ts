@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import { isFixed } from '../../lib/home-and-work.ts';
+import { isFixed } from '../../lib/places/home-and-work.ts';
 import type { Records } from '../database.ts';
 import { OWNER, owners } from '../drivers.ts';
 import { readChangeTime, readDeviceId, readFields, readPosition, readText } from '../input.ts';

@@ -1,5 +1,5 @@
 import type { Express } from 'express';
-import { changedKeys, type ListedPlace } from '../../lib/merge-places.ts';
+import { changedKeys, type ListedPlace } from '../../lib/places/merge-places.ts';
 import type { Records } from '../database.ts';
 import { driverRecords } from '../drivers.ts';
 import { plainFields, readChangeTimes, readFields, readPosition, readText } from '../input.ts';

@@ -1,4 +1,4 @@
-import { FIXED_PLACES, FIXED_TYPES } from '../../lib/home-and-work.ts';
+import { FIXED_PLACES, FIXED_TYPES } from '../../lib/places/home-and-work.ts';
 import { deviceStore } from '../storage.ts';
 import { type GivenPlace, PLACES_KEY, readList, type SavedPlace } from './one-page-lists.ts';
 import { note } from './outbox.ts';

@@ -1,7 +1,7 @@
-import { FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
+import { FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/places/home-and-work.ts';
 import { type Change, laterThan } from '../../lib/outbox.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { type Located, type Meant, whereItWas } from '../../lib/saved-address.ts';
+import { type Located, type Meant, whereItWas } from '../../lib/places/saved-address.ts';
 import { askAsDriver, tellBackend } from '../driver-requests.ts';
 import { findAddress } from '../find-address.ts';
 import { getDeviceId } from './device-id.ts';

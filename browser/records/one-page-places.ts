@@ -1,8 +1,8 @@
 import type { LatLng } from '../../lib/geo.ts';
-import { FIXED_PLACES, FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
-import { changedKeys, isSame, keyOf, mergePlaces, withTheirs } from '../../lib/merge-places.ts';
+import { FIXED_PLACES, FIXED_TYPES, type FixedPlace, isFixed } from '../../lib/places/home-and-work.ts';
+import { changedKeys, isSame, keyOf, mergePlaces, withTheirs } from '../../lib/places/merge-places.ts';
 import { type Change, withLater } from '../../lib/outbox.ts';
-import { whereItWas } from '../../lib/saved-address.ts';
+import { whereItWas } from '../../lib/places/saved-address.ts';
 import { askAsDriver } from '../driver-requests.ts';
 import type { Asking } from '../requests.ts';
 import { announce } from '../events.ts';

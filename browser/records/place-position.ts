@@ -1,6 +1,6 @@
 import type { LatLng } from '../../lib/geo.ts';
-import { isFixed } from '../../lib/home-and-work.ts';
-import { askWhether, type Meant } from '../../lib/saved-address.ts';
+import { isFixed } from '../../lib/places/home-and-work.ts';
+import { askWhether, type Meant } from '../../lib/places/saved-address.ts';
 import { findAddress } from '../find-address.ts';
 import { changeProfilePlace, type KeptPlace } from './fixed-places.ts';
 import { locatePlace, placesOnPhone, shareWithAccount } from './one-page-places.ts';

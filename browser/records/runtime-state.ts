@@ -1,5 +1,5 @@
 import type { LatLng } from '../../lib/geo.ts';
-import { placePosition } from '../../lib/place-position.ts';
+import { placePosition } from '../../lib/places/place-position.ts';
 import { type SeenPosition, storedPosition } from '../position.ts';
 import { deviceStore } from '../storage.ts';
 

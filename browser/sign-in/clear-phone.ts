@@ -1,4 +1,4 @@
-import { isFixed } from '../../lib/home-and-work.ts';
+import { isFixed } from '../../lib/places/home-and-work.ts';
 import { deviceStore } from '../storage.ts';
 import { isSignedIn } from '../records/driver-name.ts';
 import { forgetPictures } from '../records/kept-pictures.ts';

@@ -2,7 +2,7 @@ import { findAddress } from '../../browser/find-address.ts';
 import { type KeptPlace, ownPlace } from '../../browser/records/fixed-places.ts';
 import { keepPosition, needsNoQuestion } from '../../browser/records/place-position.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { askWhether, type Meant } from '../../lib/saved-address.ts';
+import { askWhether, type Meant } from '../../lib/places/saved-address.ts';
 import type { DriveDestination } from '../state/route.ts';
 
 type Own = 'home' | 'work';

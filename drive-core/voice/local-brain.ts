@@ -6,7 +6,7 @@ import { endDrive } from '../navigation/drive-control.ts';
 import { speech } from '../navigation/speech.ts';
 import { clockTime } from '../../lib/figures.ts';
 import { wayLeftWords } from '../../lib/guidance/way-left-words.ts';
-import { placePosition } from '../../lib/place-position.ts';
+import { placePosition } from '../../lib/places/place-position.ts';
 import { isCalledOff, isPlainYes } from '../../lib/speech/answers.ts';
 import { endsDrive } from '../../lib/speech/ending.ts';
 import { placeOf, readSentence } from '../../lib/speech/sentence.ts';

@@ -8,7 +8,7 @@ import { clearMatch } from '../../lib/clear-match.ts';
 import { isFarAway } from '../../lib/far-away.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
 import type { Destination } from '../../lib/route/route-record.ts';
-import { askWhether, type Meant } from '../../lib/saved-address.ts';
+import { askWhether, type Meant } from '../../lib/places/saved-address.ts';
 import { readReply } from '../../lib/speech/answers.ts';
 import { readSentence } from '../../lib/speech/sentence.ts';
 import { distanceWords } from '../../lib/speech/spoken-distance.ts';

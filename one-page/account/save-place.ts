@@ -8,7 +8,7 @@ import type { SavedPlace } from '../../browser/records/one-page-lists.ts';
 import { askWhich, keepPosition } from '../../browser/records/place-position.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { own } from '../../lib/own.ts';
-import { lacksAddress, whereItWas, wordsFor } from '../../lib/saved-address.ts';
+import { lacksAddress, whereItWas, wordsFor } from '../../lib/places/saved-address.ts';
 
 const OVERLAY = 'kt-save-place-overlay';
 const ICONS = ['🏠', '💼', '⭐', '📍', '🏋️', '🛒', '🏥', '🏫', '🍕', '⛽'];

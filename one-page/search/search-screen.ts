@@ -11,7 +11,7 @@ import { askJson, inWords } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import { whenBack } from '../../browser/page/when-back.ts';
 import { distanceBetween, type LatLng } from '../../lib/geo.ts';
-import { type Meant, wholeAddress } from '../../lib/saved-address.ts';
+import { type Meant, wholeAddress } from '../../lib/places/saved-address.ts';
 import { METRES_PER_MILE } from '../../lib/units.ts';
 import { emptyReason, emptyText } from '../../ui/empty-text.ts';
 import type { Destination } from '../../lib/route/route-record.ts';

@@ -5,7 +5,7 @@ import { changePlaces, listedPlaces, placesOnPhone } from '../../browser/records
 import { sendSoon } from '../../browser/records/send-outbox.ts';
 import { deviceStore } from '../../browser/storage.ts';
 import { PHOTO_KEY } from '../../lib/driver-profile.ts';
-import { FIXED_PLACES, type FixedPlace, isFixed } from '../../lib/home-and-work.ts';
+import { FIXED_PLACES, type FixedPlace, isFixed } from '../../lib/places/home-and-work.ts';
 
 /*
  * The driver's own small records. Nothing is held in memory, since other modules write some of them too, with fields of

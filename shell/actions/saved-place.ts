@@ -6,7 +6,7 @@ import { askWhich } from '../../browser/records/place-position.ts';
 import { askJson } from '../../browser/requests.ts';
 import { driverPlace } from '../../browser/weak-signal.ts';
 import type { LatLng } from '../../lib/geo.ts';
-import { lacksAddress, type Meant, placesMeant } from '../../lib/saved-address.ts';
+import { lacksAddress, type Meant, placesMeant } from '../../lib/places/saved-address.ts';
 
 const UNNAMED = 'Selected';
 const FOUND_WITHIN_MS = 15_000;

@@ -1,6 +1,6 @@
-import { bareWords } from './bare-words.ts';
-import { distanceBetween, type LatLng } from './geo.ts';
-import { distanceWords } from './speech/spoken-distance.ts';
+import { bareWords } from '../bare-words.ts';
+import { distanceBetween, type LatLng } from '../geo.ts';
+import { distanceWords } from '../speech/spoken-distance.ts';
 
 /* Where a saved address lies. There may be one in each town, so only an address with its position leads home from anywhere. */
 

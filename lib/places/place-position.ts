@@ -1,4 +1,4 @@
-import type { LatLng } from './geo.ts';
+import type { LatLng } from '../geo.ts';
 
 /** Where a place of any service may carry its position. */
 export interface Positioned {
