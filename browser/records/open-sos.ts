@@ -38,3 +38,6 @@ export const keepOpenSos = (open: OpenSos): void => void deviceStore.writeJson(K
 export const sosOut = () => kt2().sosOut?.() ?? null;
 
 export const closeSos = (): void => deviceStore.remove(KEY);
+
+/** Tells when another tab goes on with a call for help, or ends it. */
+export const onSosElsewhere = (look: () => void): void => window.addEventListener('storage', ({ key }) => void (key === KEY && look()));

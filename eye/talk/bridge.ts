@@ -55,8 +55,8 @@ export function installCommandBridge(): void {
       return true;
     };
     const isJustRegretted = () => isFalseAlarm(text) && !wantsElse(text);
-    if (isSosStarting() ? isFalseAlarm(text) : out === 'sending' && isJustRegretted()) return takeBack();
-    if ((out || isSosFailed()) && callsOffSos(text)) {
+    if (out === 'sending' && isJustRegretted()) return takeBack();
+    if (isSosStarting() ? isFalseAlarm(text) : (out || isSosFailed()) && callsOffSos(text)) {
       takeBack();
       if (!wantsElse(text)) return true;
     }

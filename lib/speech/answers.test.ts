@@ -29,6 +29,7 @@ test.each([
   [true, ['yes cancel', 'cancel it I was talking to my kids', 'I think that was a false alarm', "sorry, I didn't mean that", "no don't, cancel it", "we're okay, we don't need help"]],
   [false, ["don't cancel", "don't stop the SOS", "please don't cancel it", "no no don't you dare cancel that", "it's not a false alarm", "no, he's hurting me", "cancel my appointment, I can't breathe"]],
   // Of somebody who is hurt, and to them
+  [true, ['call off the SOS', 'turn the alarm off', 'stop sending the SOS', 'call off the ambulance', "I don't need help any more"]],
   [true, ["it's nothing, I only dropped my phone", "I don't need help I was talking to my son", 'I take it back', 'nothing happened']],
   [false, ["don't call the police", "I'm fine but he is trapped", "I'm okay but hurry", "we're fine, my wife is bleeding"]],
   [false, ["it's okay, it's okay", 'everything is okay', "she's fine", 'it was an accident', "I didn't mean to"]],

@@ -38,7 +38,10 @@ const FALSE_ALARM = [
   'do not {also}* call|ring|alert|notify|tell|send|get|start {the}* emergency? ambulance|911|999|sos|alarm|alert|call|anyone|anybody|them|it|that|help',
   'do not {also}* call|ring|alert|notify|send',
   'no ambulance|sos|alarm|alert|call',
-  'turn|switch it|that off',
+  'turn|switch|call it|that off',
+  'turn|switch {the}* sos|alarm|alert off',
+  'turn|switch|call off {the}* sos|alarm|alert|ambulance',
+  'stop sending|trying {the}* it|that|sos|alarm|alert?',
   '{we} {also}* take it|that back',
   '{we} did|do not {also}* say|call help|sos|that|for? help?',
   'it|that is|was {also}* nothing',
@@ -129,6 +132,7 @@ const [callsOff, callsFalse, declines, agrees, accepts, agreesPlainly] = [
 const wordsOf = (said: string) =>
   plainWords(said)
     .replace(/[^\w']+/g, ' ')
+    .replace(/\bany more\b/gi, 'anymore')
     .trim();
 
 /** The driver stops what is about to happen. A thank you doesn't. */

@@ -11,6 +11,7 @@ test.each([
   ['am I being pulled over', true],
   ["I'm getting pulled over right now", true],
   ['traffic stop', true],
+  ['I just got waved over by the police', true],
   ['police are stopping me', true],
   ["oh my god I'm being pulled over", true],
   ['the police are pulling us over', true],

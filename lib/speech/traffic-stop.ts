@@ -36,6 +36,7 @@ const TO_US = rows(
   '{they} say|said|think|ask i|we {offence}',
   '{they} behind me|us|you',
   'i|we ongoing pull over',
+  'i|we passive {halts}',
 );
 /** The words alone, or the call for safety mode itself */
 const ALONE = /^(?:(?:record|start recording) )?(?:(?:this|my|our|the|a|is|i|am|we|are|in) )*(?:traffic|police) stop$|\b(?:start|activate|turn on) (?:the )?safety mode\b|\b(?:police|cops) (?:are|is) (?:stopping|pulling)$/i;

@@ -1,7 +1,7 @@
 import { provide } from '../../browser/kt2.ts';
 import { whilePageLasts } from '../../browser/page/page-life.ts';
 import { whenReady } from '../../browser/page/ready.ts';
-import { closeSos, isStillMeant, keepOpenSos, openSos, type OpenSos } from '../../browser/records/open-sos.ts';
+import { closeSos, isStillMeant, keepOpenSos, onSosElsewhere, openSos, type OpenSos } from '../../browser/records/open-sos.ts';
 import { pause } from '../../lib/pause.ts';
 import { notify } from '../actions/app.ts';
 import { AGAIN_AFTER_MS, alertFromHere, type FirstTry, type Outcome, send, sendAlert, tellsPlace } from './alert.ts';
@@ -120,6 +120,11 @@ async function tryAgain(call: OpenSos, isOver: () => boolean): Promise<void> {
 /** A call for help outlives the page on which it was made: the way to a hospital may begin on another. */
 export function resumeSos(): void {
   provide({ sosOut: whatIsOut, sosGiveUp: callOff });
+  onSosElsewhere(() => {
+    if (!followed || openSos()?.ts === followed.ts || !isStillMeant(followed)) return;
+    followed = null;
+    closeNotices();
+  });
   const call = openSos();
   if (!call) return;
   whenReady(() => {

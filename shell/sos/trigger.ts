@@ -64,9 +64,10 @@ function countDown(isTold?: Promise<unknown>): Promise<boolean> {
 }
 
 async function alertAfterCountdown(isTold?: Promise<unknown>): Promise<void> {
-  // The new call takes the place of the one before.
-  endTries();
+  // The new call takes the place of the one before. Where that is out, its place still follows unless the new one is, too.
+  if (kt2().sosOut?.() !== 'sent') endTries();
   if (!(await countDown(isTold))) return;
+  endTries();
   const call: OpenSos = { ts: Date.now(), isSent: false, triedAt: Date.now() };
   // The phone may end the page at any time.
   keepOpenSos(call);

@@ -125,6 +125,15 @@ test.for(['/kt', '/kt2'])('behind its closed notice, a call for help on %s goes 
     await app.pass(20);
     expect(calls).toHaveLength(after);
   }
+  // In another tab
+  await callInVain(app);
+  await app.page.evaluate(() => {
+    localStorage.removeItem('kt_open_sos');
+    dispatchEvent(new StorageEvent('storage', { key: 'kt_open_sos' }));
+  });
+  const after = calls.length;
+  await app.pass(20);
+  expect(calls).toHaveLength(after);
   // A new call takes the place of the one before.
   await callInVain(app);
   const before = calls.at(-1);
@@ -201,6 +210,9 @@ test('an SOS that is sent without a place is known as sent on the next page, and
   await app.open('/kt2');
   await app.pass(150);
   expect(await shows(app, '#kt-sos-sign')).toBe(false);
+  // One that is cancelled leaves it as it is.
+  await call(app);
+  await app.page.tap('#kt-sos-cancel');
   expect(bodies).toHaveLength(1);
   await command(app, 'cancel the SOS');
   await app.until(() => heard(app, /^The SOS can't be called back\./));
