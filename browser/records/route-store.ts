@@ -11,6 +11,8 @@ const GUIDE_KEY = 'kt_route_tab';
 const thisTab = randomDigits(8);
 /** Follows the name of a tab that guides where nobody sees it. */
 const UNSEEN = '-';
+/** In place of a tab whose page has been left: the next page guides, seen or not. */
+const NOBODY = UNSEEN;
 /** When the drive began that this page guides. It changes and ends only its own. */
 let guidedSince: number | undefined;
 
@@ -23,9 +25,18 @@ function signAsGuide(): void {
   if (!deviceStore.writeText(GUIDE_KEY, document.hidden ? thisTab + UNSEEN : thisTab)) deviceStore.remove(GUIDE_KEY);
 }
 
+const isNobodys = () => (deviceStore.readText(GUIDE_KEY) ?? NOBODY) === NOBODY;
+function signOff(): void {
+  if (deviceStore.readText(GUIDE_KEY)?.startsWith(thisTab)) deviceStore.writeText(GUIDE_KEY, NOBODY);
+}
+/** A page that Back brings out of the browser's memory goes on where it was. */
+const signOnAgain = ({ persisted }: PageTransitionEvent) => void (persisted && isNobodys() && signAsGuide());
+
 function guideHere(record: RouteRecord): void {
   guidedSince = begunAt(record);
   signAsGuide();
+  window.addEventListener('pagehide', signOff);
+  window.addEventListener('pageshow', signOnAgain);
   for (const watcher of guideWatchers) watcher();
 }
 
@@ -77,7 +88,7 @@ export function storedRoute(): RouteRecord | null {
 /** The stored record, for the page that guides along it from now on. One that opens out of sight takes it from no other tab. */
 export function routeToGuide(): RouteRecord | null {
   const record = storedRoute();
-  if (!record || (document.hidden && isDriveElsewhere())) return null;
+  if (!record || (document.hidden && isDriveElsewhere() && !isNobodys())) return null;
   guideHere(record);
   return record;
 }

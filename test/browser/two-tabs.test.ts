@@ -52,6 +52,19 @@ test.for(['/kt', '/kt2', '/korvel-tambo-map'])('%s falls silent once a drive beg
   expect(await app.stored<RouteRecord>('kt_route_state')).toMatchObject({ destination: { name: 'Home' } });
 });
 
+test('a map page that opens while the phone is being put away guides along the drive of the page before it', async ({ app }) => {
+  const toWork = await driveTo(app, work);
+  await app.store('kt_route_state', toWork);
+  await app.phone.moveTo(start);
+  await app.open('/kt');
+  const track = driveAlong(toWork.selectedRoute!.geometry!.coordinates!);
+  await app.drive(track.slice(0, 10));
+  await app.page.addInitScript(() => void Object.defineProperty(document, 'hidden', { configurable: true, value: true }));
+  await app.open('/kt');
+  await app.drive(track.slice(10, 20).map((reading, at) => ({ ...reading, at })));
+  expect(await destination(app)).toEqual(near(work));
+});
+
 /** A second tab of the main page, which the driver sees or has left. */
 async function openBeside({ page }: App, isHidden: boolean): Promise<Page> {
   const other = await page.context().newPage();
