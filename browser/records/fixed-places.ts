@@ -7,7 +7,7 @@ import { findAddress } from '../find-address.ts';
 import { getDeviceId } from './device-id.ts';
 import { isSignedIn } from './driver-name.ts';
 import type { SavedPlace } from './one-page-lists.ts';
-import { changeFixed, learnPosition, placesOnPhone, shareWithAccount } from './one-page-places.ts';
+import { changeFixed, hasSharedPlaces, learnPosition, placesOnPhone, shareWithAccount } from './one-page-places.ts';
 import { isWaiting, note, waitedSince, waiting } from './outbox.ts';
 
 /* The profile page's places. Two of them, Home and Work, are the one-page app's as well. */
@@ -83,6 +83,8 @@ async function tellPlace({ of: type, at, told }: Change): Promise<PlaceAnswer | 
 
 /** Those of the profile page, with what the backend doesn't know yet. Rejects without an answer. */
 export async function profilePagePlaces(): Promise<KeptPlace[]> {
+  // Earlier versions kept some on the phone alone.
+  if (!hasSharedPlaces()) await shareWithAccount().catch(() => {});
   const { places = [] } = await askAsDriver<{ places?: KeptPlace[] }>(`saved-places/list?deviceId=${encodeURIComponent(getDeviceId())}`, asking);
   const changed = new Map<string | undefined, KeptPlace | undefined>(
     waiting('profile place').map(({ of: type, told }) => {
