@@ -15,7 +15,7 @@ type Gone = Array<[hazardId: string, seenAt: number]>;
 const gone = () => deviceStore.readJson<Gone>(GONE_KEY) ?? [];
 
 /** When others have seen a hazard last. Some services tell only of those whose word counts. */
-export interface LastSeen {
+interface LastSeen {
   lastSeenAt?: string | number | null;
   lastConfirmedAt?: string | number | null;
 }

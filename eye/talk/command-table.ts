@@ -105,13 +105,12 @@ const reported =
     const { clauses, help } = sentence;
     for (const clause of clauses) {
       const { act, words } = clause;
-      const isReport = /^report/i.test(words);
-      // "There's a cop behind me" is no news for others.
-      if (!isReport && isBeingStopped(sentence)) continue;
       // "There's an accident and somebody is trapped" is more than a report.
       if (help && clauses.some((other) => other !== clause && readHelp(other))) continue;
       const heard = new RegExp(`^(?:${begins}) (?:(?:big|huge|large|small|bad|terrible) )*(${things})\\b`, 'i').exec(words);
-      if (heard && act !== 'asks' && act !== 'forbids' && (isReport || isThere(words.slice(heard[0].length)))) return heard;
+      if (!heard || act === 'asks' || act === 'forbids') continue;
+      // "There's a cop behind me" is no news for others.
+      if (/^report/i.test(words) || (isThere(words.slice(heard[0].length)) && !isBeingStopped(sentence))) return heard;
     }
     return null;
   };

@@ -14,7 +14,7 @@ const END_PHRASES = /\b(?:that'?s it|send it|confirm it|done|submit it)\b/gi;
 const add = (words: string, more: string) => (more.startsWith(words) ? more : `${words} ${more}`.trim());
 
 /** For what the driver says after their answer has been taken. */
-export interface Afterwards {
+interface Afterwards {
   /** What they have said since the last silence. */
   take: (words: string) => void;
   /** The next silence ends it. */
